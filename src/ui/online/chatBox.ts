@@ -105,14 +105,15 @@ export class ChatBox {
     this.#form.addEventListener('submit', (event) => event.preventDefault());
     this.#search.addEventListener('input', () => this.#filter());
     this.#search.addEventListener('keydown', (event) => {
-      if (event.code !== 'Enter') return;
+      if (event.code !== 'Enter' || event.isComposing) return;
       // Enter is used for the line being written.
       event.preventDefault();
       this.#field.focus();
     });
     this.#field.addEventListener('keydown', (event) => {
-      // While composing text with an input method, Enter only confirms the word.
-      if (event.key === 'Enter' && !event.isComposing) {
+      // While an input method composes a word, Enter and Tab only choose it.
+      if (event.isComposing) return;
+      if (event.key === 'Enter') {
         // Otherwise the world, which has the keys again, would reopen the chat.
         input.markHandled(event);
         this.#speak();

@@ -16,7 +16,7 @@ export function SearchField(props: {
       value={words}
       onInput={(event) => onInput(event.currentTarget.value)}
       onKeyDown={(event) => {
-        if (event.code !== 'Enter' || !onEnter) return;
+        if (event.code !== 'Enter' || event.isComposing || !onEnter) return;
         // Otherwise the key would also press what has the focus afterwards.
         event.preventDefault();
         onEnter(event.currentTarget);

@@ -215,6 +215,8 @@ export function attachUiKeys(): void {
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
     if (input.playing || event.altKey || event.ctrlKey || event.metaKey) return;
+    // The arrows, Page Down and Escape belong to the suggestions of an input method, as for Japanese.
+    if (event.isComposing) return;
     const target = event.target as HTMLElement;
     const writes = target.matches?.(TEXT_FIELD);
     const direction = ARROWS[event.code];
