@@ -33,7 +33,7 @@ export class WorkNearby {
 
   constructor(
     private readonly world: Uses<
-      'clock' | 'controller' | 'data' | 'doors' | 'player' | 'streamer' | 'townHere'
+      'clock' | 'controller' | 'data' | 'doors' | 'player' | 'sharesLand' | 'streamer' | 'townHere'
     >,
     private readonly engine: QuestEngine,
     private readonly sites: QuestSites,
@@ -65,8 +65,12 @@ export class WorkNearby {
     return this.world.townHere()?.sites.some(isTheirs) ? guild : null;
   }
 
-  /** The nearest inn, while the building with the work is closed. Null if it is open. */
+  /**
+   * The nearest inn, while the building with the work is closed. Null if it is open, or in a shared world, where sleep
+   * does not change the hour.
+   */
   bedUntil(work: QuestSite): QuestSite | null {
+    if (this.world.sharesLand) return null;
     const town = this.world.townHere();
     const house = town?.sites.find((site) => this.#isAt(work, site));
     const isShut = house !== undefined && this.world.doors.refusal(house) !== null;
