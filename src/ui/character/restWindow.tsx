@@ -15,7 +15,8 @@ export interface RestHost {
   preview(hours: number): RestPreview | null;
   /** Hours of sleep until everything is restored. */
   hoursUntilWell(): number;
-  hoursUntilMorning(): number;
+  /** Null if sleep does not bring the morning nearer. */
+  hoursUntilMorning(): number | null;
   /** Why the player cannot sleep here, only wait; null if they can. */
   readonly noSleep: string | null;
   begin(mode: RestKind, hours: number): void;
@@ -61,12 +62,14 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         disabled={noSleep !== null}
         onPress={() => start({ mode: 'rest', hours: untilWell + MAX_HOURS, untilHealed: true })}
       />
-      <ActionRow
-        label={t('rest.untilMorning')}
-        value={t('rest.takes', { n: untilMorning })}
-        disabled={noSleep !== null}
-        onPress={() => start({ mode: 'rest', hours: untilMorning, untilHealed: false })}
-      />
+      {untilMorning !== null && (
+        <ActionRow
+          label={t('rest.untilMorning')}
+          value={t('rest.takes', { n: untilMorning })}
+          disabled={noSleep !== null}
+          onPress={() => start({ mode: 'rest', hours: untilMorning, untilHealed: false })}
+        />
+      )}
       <SliderRow
         label={t('rest.hours')}
         value={hours.value}

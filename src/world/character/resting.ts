@@ -212,7 +212,9 @@ export class Resting {
         return restPreview(player, place, terms, { after: { ...after, health } });
       },
       hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
-      hoursUntilMorning: () => Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
+      // Sleep does not change the hour of a shared world.
+      hoursUntilMorning: () =>
+        world.sharesLand ? null : Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
       noSleep: this.#sleepRefusal(place),
       begin: (kind, hours) => {
         session = new RestSession(kind);
