@@ -1,5 +1,6 @@
 /** A sentence in the arena: days in the cells, a fight every noon, and the consequences of an escape. */
 
+import { MINUTES_PER_DAY } from '../../../core/clock';
 import { isHumanFoe } from '../../../core/codes/foes';
 import { flatDistance } from '../../../core/maths/points';
 import { rollBetween } from '../../../core/random';
@@ -99,10 +100,14 @@ export class Pit {
     return this.world.clock.ownMinutes;
   }
 
+  /** By the same clock as the calls: in a shared world the sun follows another one. */
+  get #hour(): number {
+    return (this.#now % MINUTES_PER_DAY) / 60;
+  }
+
   /** The cells are open, and guards bar the way out. */
   get #isDay(): boolean {
-    const { hour } = this.world.clock;
-    return hour >= DAWN && hour < DUSK;
+    return this.#hour >= DAWN && this.#hour < DUSK;
   }
 
   /** Game minutes until the next call, 0 during one. Infinity if no call will come. */
@@ -285,7 +290,7 @@ export class Pit {
   /** Opens the cells by day and closes them at night. */
   #keepHours(term: PitTerm): void {
     const day = dayOfTerm(term, this.#now);
-    if (isDayOff(day) && this.world.clock.hour >= NOON && this.#announced !== day) {
+    if (isDayOff(day) && this.#hour >= NOON && this.#announced !== day) {
       this.#announced = day;
       hudText(t('arena.pit.noBout'));
     }
