@@ -151,7 +151,7 @@ export class WorldQuests {
       ...withoutTutorialPages(telling, (wanted) => this.near.hints.setWanted(wanted)),
       ...this.foes.answers,
       whereabouts: () => travels.whereabouts(),
-      moveTo: (site, marker) => this.#messages.runAfter(() => travels.moveTo(site, marker)),
+      moveTo: (site, marker) => this.#messages.moveAfter(() => travels.moveTo(site, marker)),
       mountCurrentSite: () => this.#staging.update(),
       questChanged: (uid) => this.#news.changed(uid, this.engine.isByPlayer),
       onQuestStarted: (uid) => {

@@ -74,12 +74,15 @@ export class QuestMessages {
   /** What a person says while `listen` runs. */
   #heard: QuestText[] | null = null;
   #speaker: Speaker | null = null;
+  /** Number of moves that wait until the player has read the texts before them. */
+  #moves = 0;
 
   constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
     this.#queue = new MessageQueue(async () => {
       await world.untilVisible();
-      // With other players here nothing pauses, and a box would cover a fight.
-      await world.until(() => world.windowsPause || !world.combat.inBattle());
+      // With other players here nothing pauses, and a box would cover a fight. A move ends the fight, and must not wait
+      // until the player has won it.
+      await world.until(() => world.windowsPause || this.#moves > 0 || !world.combat.inBattle());
     });
   }
 
@@ -123,6 +126,16 @@ export class QuestMessages {
   runAfter(work: () => unknown): void {
     this.#showHeard();
     this.#queue.runAfter(work);
+  }
+
+  /** Moves the player once they have read all texts so far, even out of a fight. */
+  moveAfter(move: () => Promise<void>): void {
+    this.#moves++;
+    this.runAfter(() =>
+      move().finally(() => {
+        this.#moves--;
+      }),
+    );
   }
 
   async #ask({ choices, mustChoose = false, ...question }: QuestQuestion): Promise<void> {
