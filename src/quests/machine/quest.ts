@@ -308,6 +308,8 @@ export class Quest {
     // Gold is paid only once.
     if (item.at === 'spent' || item.at === at) return;
     const ref = this.ref(item.symbol);
+    // If it passes from one foe to another, the player may find it on either.
+    if (item.at?.startsWith('foe ') && !at?.startsWith('foe ')) this.host.takeFromFoes(ref);
     if (item.gold !== null && at === 'pack') {
       this.host.earn(item.gold);
       item.at = 'spent';

@@ -86,6 +86,7 @@ const QUIET: QuestHost = {
   killFoes: nothing,
   commandFoes: nothing,
   foeCarries: nothing,
+  takeFromFoes: nothing,
   freeFoes: nothing,
   playSound: nothing,
   playSong: nothing,

@@ -4,6 +4,7 @@ import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { start } from '../../quests/machine/testQuest';
 import type { FoeOrders } from '../../quests/questHost';
+import { makeByName } from '../../rules/items/makeItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
@@ -145,4 +146,17 @@ test('boarders stand beside each other, and more come once there is room again',
   expect(come(1)).toBe(false);
   stage.setDead(stage.foes[1]!, true);
   expect(come(1)).toBe(true);
+});
+
+test('what a foe has handed over is not found on its body again', async () => {
+  const { stage } = testFight();
+  const { answers } = foesOf('', 1, stage).foes;
+  answers.spawnFoes(ORDERS, 1);
+  await new Promise((done) => setTimeout(done));
+  const notes = { uid: ORDERS.ref.uid, symbol: '_notes' };
+  answers.foeCarries(ORDERS.ref, makeByName('Torch'), notes);
+  const carried = () => stage.foes[0]!.loot.filter(({ quest }) => quest?.symbol === '_notes').length;
+  expect(carried()).toBe(1);
+  answers.takeFromFoes(notes);
+  expect(carried()).toBe(0);
 });

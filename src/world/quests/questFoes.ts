@@ -67,7 +67,7 @@ function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
 
 type FoeAnswers = Pick<
   QuestHost,
-  'spawnFoes' | 'removeFoes' | 'killFoes' | 'commandFoes' | 'foeCarries' | 'freeFoes'
+  'spawnFoes' | 'removeFoes' | 'killFoes' | 'commandFoes' | 'foeCarries' | 'takeFromFoes' | 'freeFoes'
 >;
 
 export class QuestFoes {
@@ -183,6 +183,13 @@ export class QuestFoes {
       const foes = this.#of(ref);
       const carrier = foes.find(({ dead }) => !dead) ?? foes.at(-1);
       if (carrier) (carrier.pile?.items ?? carrier.loot).push(inWorld(item, thing));
+    },
+    takeFromFoes: ({ uid, symbol }) => {
+      for (const { loot, pile } of this.#onStage) {
+        const items = pile?.items ?? loot;
+        const at = items.findIndex(({ quest }) => quest?.uid === uid && quest.symbol === symbol);
+        if (at >= 0) items.splice(at, 1);
+      }
     },
     freeFoes: (uid) => {
       // Foes that are still loading stay: a quest can end right after it has sent them.
