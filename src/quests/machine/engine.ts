@@ -465,6 +465,7 @@ export class QuestEngine implements QuestCommons {
   /** Returns false if the player does not see it. */
   putQuestion(quest: Quest, question: RaisedMessage): unknown {
     const { choices = [], text } = question;
+    quest.commandFoes();
     return this.host.ask({
       lines: text?.lines ?? [],
       of: { quest: quest.definition.key, message: question.message },
@@ -479,6 +480,7 @@ export class QuestEngine implements QuestCommons {
     // Ignore an answer to a question of a game that was loaded away.
     if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
+    quest.commandFoes();
     this.byPlayer(() =>
       this.runUpdate(() => {
         quest.setTask(task);

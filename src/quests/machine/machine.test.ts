@@ -234,6 +234,17 @@ end quest saying 1017
     expect(play.quest.title).toBe('T');
   });
 
+  it('lets a wounded foe wait for the answer', () => {
+    const orders: boolean[] = [];
+    const play = start(
+      '_ask_ task:\ninjured _beast_\nprompt 1020 yes _yes_ no _no_\n_yes_ task:\n_no_ task:\n',
+    );
+    play.engine.host.commandFoes = ({ restrained }) => orders.push(restrained);
+    play.hurt();
+    play.answer(1);
+    expect(orders).toEqual([true, false]);
+  });
+
   it('waits for the answer to an open question before it ends', () => {
     const play = start(`prompt 1020 yes _yes_ no _no_
 

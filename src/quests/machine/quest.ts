@@ -374,10 +374,17 @@ export class Quest {
     return own === foe.name && !this.known.has(foe.symbol) ? null : own;
   }
 
-  /** Settings of a foe's creatures. */
+  /** Settings of a foe's creatures. While the player is asked something, they wait for the answer. */
   orders(foe: FoeResource): FoeOrders {
-    const { type: kind, restrained, team, infighting, spells } = foe;
+    const { type: kind, team, infighting, spells } = foe;
+    const restrained = foe.restrained || this.questions.length > 0;
     return { ref: this.ref(foe.symbol), kind, restrained, team, infighting, spells };
+  }
+
+  /** Repeats its orders to all foes, after a question was asked or answered. */
+  commandFoes(): void {
+    for (const foe of this.resources.values())
+      if (foe.kind === 'Foe') this.host.commandFoes(this.orders(foe));
   }
 
   /** Replaces an item by another one of its kind that fits the player's level. */

@@ -273,6 +273,7 @@ function takePart(quest: Quest, name: string, state: Json, taken: Taken): void {
   } else if (kind === 'asked' && quest.questions.length > 0) {
     // Another player has answered.
     quest.questions = quest.questions.filter(({ message }) => row.includes(message));
+    quest.commandFoes();
   }
 }
 

@@ -74,15 +74,15 @@ export class QuestMessages {
   /** What a person says while `listen` runs. */
   #heard: QuestText[] | null = null;
   #speaker: Speaker | null = null;
-  /** Number of moves that wait until the player has read the texts before them. */
-  #moves = 0;
+  /** Number of questions and moves in the queue. */
+  #urgent = 0;
 
   constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
     this.#queue = new MessageQueue(async () => {
       await world.untilVisible();
-      // With other players here nothing pauses, and a box would cover a fight. A move ends the fight, and must not wait
-      // until the player has won it.
-      await world.until(() => world.windowsPause || this.#moves > 0 || !world.combat.inBattle());
+      // With other players here nothing pauses, and a box would cover a fight. Questions and moves cannot wait for its end:
+      // the foe that begs for its life, or sends the player away, would be dead by then.
+      await world.until(() => world.windowsPause || this.#urgent > 0 || !world.combat.inBattle());
     });
   }
 
@@ -130,10 +130,10 @@ export class QuestMessages {
 
   /** Moves the player once they have read all texts so far, even out of a fight. */
   moveAfter(move: () => Promise<void>): void {
-    this.#moves++;
+    this.#urgent++;
     this.runAfter(() =>
       move().finally(() => {
-        this.#moves--;
+        this.#urgent--;
       }),
     );
   }
@@ -143,10 +143,12 @@ export class QuestMessages {
       hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
     );
     const speaker = this.#speaker;
+    this.#urgent++;
     let choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
     // The box was closed because the player was moved elsewhere.
     if (choice < 0 && mustChoose)
       choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
+    this.#urgent--;
     this.spokenBy(speaker, () => question.answer(choice < 0 ? labels.length - 1 : choice));
   }
 
