@@ -10,10 +10,7 @@ import { t } from '../../../text/textManager';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
 import type { Uses } from '../../uses';
 import { isWitch } from '../questGivers';
-
-const HUNTED = '_CUREWER';
-/** The task that ends the hunt. */
-const HUNT_IS_OVER = '_S.05';
+import { callOffHunt } from './questLetters';
 
 export class CovenCure {
   constructor(
@@ -31,12 +28,7 @@ export class CovenCure {
     const { player } = this.world;
     if (reputationWith(player, FACTION.GlenmorilWitches) <= 0) return t('coven.cure.first');
     cureInfections(player);
-    const hunt = this.engine.running(HUNTED);
-    if (hunt) {
-      hunt.won = true;
-      hunt.setTask(HUNT_IS_OVER);
-      this.engine.handle();
-    }
+    callOffHunt(this.engine, player);
     return t('coven.cure.done');
   }
 }

@@ -1,4 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
+import vampireHunt from '../../../../data/quests/classic/_CUREVAM.txt?raw';
+import werewolfHunt from '../../../../data/quests/classic/_CUREWER.txt?raw';
 import list from '../../../../data/quests/classic/QuestList-Classic.txt?raw';
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { Emitter } from '../../../core/emitter';
@@ -8,7 +10,7 @@ import { QuestLibrary } from '../../../quests/script/library';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { testCharacter } from '../../../rules/testCharacter';
 import type { Events } from '../../subjects/events';
-import { lettersFor, QuestLetters } from './questLetters';
+import { callOffHunt, lettersFor, QuestLetters } from './questLetters';
 
 const BITTEN = 100 * MINUTES_PER_DAY;
 
@@ -115,4 +117,18 @@ describe('letters', () => {
     passHours(8);
     expect(startQuest).toHaveBeenCalledExactlyOnceWith('L0A01L00');
   });
+});
+
+it.each([
+  ['_CUREVAM', vampireHunt, 'vampire'],
+  ['_CUREWER', werewolfHunt, 'wereboar'],
+] as const)('the hunt %s ends when something else cures the player', (key, script, kind) => {
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: { [`${key}.txt`]: script } });
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  engine.startQuest(key);
+  callOffHunt(engine, testCharacter({ racialOverride: { kind, fedAt: 0 } }));
+  expect(engine.running(key)).toBeDefined();
+  callOffHunt(engine, testCharacter());
+  expect([engine.running(key), engine.ended.at(-1)?.outcome]).toEqual([undefined, 'won']);
 });

@@ -11,6 +11,12 @@ const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
 const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
 
+/** The task with which the hunters give up, by their quest. */
+const HUNTS_END = [
+  [CURES.vampire, '_S.13'],
+  [CURES.werewolf, '_S.05'],
+] as const;
+
 /** Skills from which the Thieves Guild and the Dark Brotherhood write to the player. */
 const [DEFT, DEADLY] = [30, 40];
 /** Minimum level for their letters. */
@@ -86,6 +92,18 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
   ].filter((key) => !known.has(key));
 }
 
+/** Ends the hunt for a player whom something else has cured than what the hunter's letter suggests. */
+export function callOffHunt(engine: QuestEngine, { racialOverride: curse }: Entity): void {
+  if (curse && !curse.ended) return;
+  for (const [key, end] of HUNTS_END) {
+    const hunt = engine.running(key);
+    if (!hunt || hunt.won) continue;
+    hunt.won = true;
+    hunt.setTask(end);
+    engine.handle();
+  }
+}
+
 export class QuestLetters {
   /** Day of the last letter, and the hour of the last check. */
   #day = -1;
@@ -110,6 +128,7 @@ export class QuestLetters {
     const hour = Math.floor(engine.time / 60);
     if (hour === this.#hour) return;
     this.#hour = hour;
+    callOffHunt(engine, this.world.player);
     const hasSlept = this.#hasSlept;
     this.#hasSlept = false;
     if (day === this.#day || engine.here.insideDungeon || engine.host.isHeld()) return;
