@@ -417,8 +417,10 @@ export class Wayfarers {
 
   // --- Travelling and guarding
 
+  /** Minutes until the player arrives with a party. It walks by day, and vampires enter the town after dark. */
   #minutesLeft(trip: Trip): number {
-    return Math.max(0, arrivalOf(trip) - this.world.clock.worldMinutes);
+    const minutes = Math.max(0, arrivalOf(trip) - this.world.clock.worldMinutes);
+    return outOfTheSun(this.world, { minutes, days: 1, gold: 0, bySea: 0, aboard: false }).minutes;
   }
 
   /** Travels with a party to its town, as fast as it walks. */
