@@ -57,6 +57,8 @@ export class RoadParty {
   #stopLeft = STOP_SECONDS;
   /** They are camping for the night. */
   rests = false;
+  /** The last of them has been killed. */
+  isWipedOut = false;
 
   private constructor(
     readonly trip: Trip,
@@ -138,6 +140,7 @@ export class RoadParty {
       if (!foe.dead) continue;
       this.stage.stage.things.remove(thing);
       this.#walkers.splice(at, 1);
+      this.isWipedOut = this.#walkers.length === 0;
     }
     this.rests = resting && !this.#isInWater();
     const near = this.distanceTo(player) < STOP_DISTANCE_M;

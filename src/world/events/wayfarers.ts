@@ -187,6 +187,7 @@ export class Wayfarers {
     this.#updateEscort(minutes);
     for (const [key, party] of this.#parties) this.#updateFire(key, party, party.rests);
     for (const [key, party] of this.#parties) {
+      if (party.isWipedOut) this.#onWipedOut(party);
       if (!party.stage.life.over && party.head && party.distanceTo(world.body.pos) < REMOVE_DISTANCE)
         this.#encounter(party);
       else this.#removeParty(key, party);
@@ -358,6 +359,14 @@ export class Wayfarers {
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
     this.#markDone(party.trip);
     party.turnOnPlayer();
+  }
+
+  /** Without this, the party would appear again at once, beside its own bodies. */
+  #onWipedOut({ trip }: RoadParty): void {
+    this.#markDone(trip);
+    if (this.#escort?.trip.key !== trip.key) return;
+    this.#escort = null;
+    hudText(t('road.killed'));
   }
 
   #partyOf(person: StandingPerson): RoadParty | null {
