@@ -90,7 +90,7 @@ export class TravelView {
     const owner = this.#body;
     this.#isFigureLoading = true;
     try {
-      const rides = mount.pace() > 1;
+      const rides = mount.rides();
       const archive = rides
         ? RIDERS_ARCHIVE + Number(player.gender === 'female')
         : await figures.archiveOf(playerLook(player));
