@@ -342,6 +342,7 @@ export class Riding implements Buyer {
       this.#stepAside(wagon.yaw);
     } else if (drove) this.#leaveTeam();
     else this.#leaveHorse();
+    if (this.#isAfloat) command(this.record, true);
   }
 
   /** The horse would stand exactly where the driver is, so the player moves to the side. */
