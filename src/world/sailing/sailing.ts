@@ -100,6 +100,8 @@ export class Sailing {
   /** True while the other actors on her deck are still being restored from a save. */
   #isRestoring = false;
   #sinceLook = 0;
+  /** After a journey by map: the port, and the escorted ships that arrive there with the player. */
+  #convoy: { readonly port: number | undefined; readonly ships: readonly string[] } | null = null;
   /** The ship whose crew boards the player's boat in a quest. */
   #raider: SeaShip | null = null;
   readonly #undo: (() => void)[];
@@ -345,13 +347,17 @@ export class Sailing {
     const boats = boat ? [boat] : this.desk.boatsHere;
     const moored = boats.filter(({ motion }) => Math.abs(motion.speed) < MOORED_SPEED);
     const port = moored.length > 0 ? this.#portAt() : null;
-    if (port) this.desk.completeContractsAt(moored, port, this.#isInCompany);
+    if (!port) return;
+    const along = port.key === this.#convoy?.port ? this.#convoy.ships : [];
+    if (along.length > 0) this.#convoy = null;
+    this.desk.completeContractsAt(moored, port, (name) => along.includes(name) || this.#isInCompany(name));
   }
 
-  readonly #isInCompany = (name: string): boolean =>
-    this.ships.ships.some(
+  #isInCompany(name: string): boolean {
+    return this.ships.ships.some(
       ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < ESCORT_DISTANCE,
     );
+  }
 
   /** The port whose quay is near the player. */
   #portAt(): Port | null {
@@ -410,8 +416,10 @@ export class Sailing {
     if (!boat) return null;
     const halt = ambushOn(this.world, this.desk, boat, harbour);
     helm.release();
-    if (!halt) fleet.sendOn(boat, harbour);
-    else {
+    if (!halt) {
+      fleet.sendOn(boat, harbour);
+      this.#convoy = { port: this.desk.ports.at(harbour)?.key, ships: this.desk.escorted };
+    } else {
       [boat.x, boat.z] = middleOfPixel(halt.at);
       fleet.removeFromScene(boat);
     }
