@@ -338,14 +338,6 @@ describe('skill mastery', () => {
     expect([open[2], open[3]]).toEqual(['2 specialisations are open to you:', 'Bloodmage, Soulbinder']);
   });
 
-  it('does not heal the dead: the player would lie there alive', () => {
-    const ada = testCharacter({ health: 0, specialisation: 'necromancer' });
-    addEffect(ada, { kind: 'Heals', source: 'worn:16', name: '', magnitude: 2, minutesLeft: null });
-    passTime(ada, 0, 5);
-    specialisationKillRestore(ada, createFoe(FOE.Orc, 1, seededRandom(1)));
-    expect(ada.health).toBe(0);
-  });
-
   it('gives specialisations their perks: missing health, changed elements, kills', () => {
     const ada = testCharacter({ specialisation: 'bloodmage', maxHealth: 100, health: 90 });
     expect(specialisationBonusPct(ada, null)).toBeCloseTo(10);

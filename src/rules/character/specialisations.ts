@@ -9,7 +9,7 @@ import { SLOT } from '../items/equipSlots';
 import { weaponKind } from '../items/weapons';
 import { isAffected } from './attributes';
 import { isMastered, skillName } from './skills';
-import { heal, isDead, restoreMagicka } from './vitals';
+import { heal, restoreMagicka } from './vitals';
 
 export const SPECIALISATION_IDS = [
   'battlemage',
@@ -108,9 +108,9 @@ export function specialisationBonusPct(caster: Entity, target: Entity | null): n
   }
 }
 
-/** What the player regains when a foe dies, unless they have died before it. Harmless animals give nothing. */
+/** What the player regains when a foe dies. Harmless animals give nothing. */
 export function specialisationKillRestore(player: Entity, foe: Entity | null | undefined): void {
-  if (isDead(player) || !foe || foe.isPlayer || (foeKind(foe) === 'animal' && foe.level < 2)) return;
+  if (!foe || foe.isPlayer || (foeKind(foe) === 'animal' && foe.level < 2)) return;
   const { deathsDue, soulWell } = SPECIALISATION_PERKS;
   if (player.specialisation === 'necromancer') {
     heal(player, (player.maxHealth * deathsDue.health) / 100);

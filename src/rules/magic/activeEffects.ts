@@ -3,15 +3,7 @@
  * blessings all use this list, each with its source.
  */
 
-import {
-  heal,
-  hurt,
-  isDead,
-  refreshMaxima,
-  restoreFatigue,
-  restoreMagicka,
-  weaken,
-} from '../character/vitals';
+import { heal, hurt, refreshMaxima, restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import type { ActiveEffect, Entity } from '../entity';
 
 /** Adds an effect. The same effect from the same source is replaced instead of doubled. */
@@ -80,10 +72,10 @@ function workFor(entity: Entity, effect: ActiveEffect, minutes: number): void {
 /**
  * Passes game time over an entity's effects. Returns those that ran out.
  * Recurring effects are applied on each full minute of the clock, so that many short steps give the same
- * result as a long one. The dead stay as they are: a healing item would leave the player alive, but still lying there.
+ * result as a long one.
  */
 export function passMinutes(entity: Entity, from: number, to: number): ActiveEffect[] {
-  if (!(to > from) || entity.activeEffects.length === 0 || isDead(entity)) return [];
+  if (!(to > from) || entity.activeEffects.length === 0) return [];
   const over: ActiveEffect[] = [];
   for (const effect of entity.activeEffects) {
     if (effect.ended) continue;

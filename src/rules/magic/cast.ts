@@ -79,7 +79,6 @@ function drain(target: Entity, pool: string, points: number): void {
 }
 
 function give(entity: Entity, pool: string, points: number): void {
-  if (isDead(entity)) return;
   if (pool === 'fatigue') restoreFatigue(entity, points);
   else if (pool === 'magicka') restoreMagicka(entity, points);
   else heal(entity, points);
