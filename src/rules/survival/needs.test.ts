@@ -71,6 +71,13 @@ describe("a character's needs", () => {
     expect(ada.activeEffects.map(({ name }) => name)).not.toContain('Drunk');
   });
 
+  it('return the fatigue that they have taken when they are switched off', () => {
+    const ada = livedFor(60, 'casual');
+    switches.needs = 'off';
+    updateNeeds(ada, 60 * 60, 60 * 60 + 1, mild, never);
+    expect(ada.fatigue).toBe(ada.maxFatigue);
+  });
+
   it('do not make a vampire hungry or thirsty', () => {
     const ada = testCharacter();
     createVampirism(ada, 0);

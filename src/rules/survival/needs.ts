@@ -106,6 +106,7 @@ export function updateNeeds(
 ): readonly NeedNotice[] {
   const record = ensureSurvival(entity, from);
   if (switches.needs === 'off') {
+    tire(entity, record, 0);
     // Start with satisfied needs, and sober, when the rules are turned on again.
     const satisfied = { lastAte: to, awakeSince: to, sleepDebt: 0, thirst: 0, exposure: 0, wet: 0, drunk: 0 };
     Object.assign(record, satisfied, { notes: {} });
