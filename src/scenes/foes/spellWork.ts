@@ -133,7 +133,9 @@ export class SpellWork {
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
     this.tell(outcome, caster, target);
     if (target !== caster) this.#showBurst(spell, frontOf(target, this.fights.player), BURST_SIZE);
-    if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
+    // A spell around its caster works on the world once, whomever it reaches: see `release`.
+    if (outcome.hits.length > 0 && spell.rangeType !== RANGE.around)
+      this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
     if (target !== caster) this.harmed(target, caster, Math.max(0, lost));
     // The spell was reflected and hurt its caster.
