@@ -56,7 +56,8 @@ const CODES: Readonly<Record<string, Code>> = {
   pct: (_, { title }) => title,
   ra: (_, { race }) => race,
   pg3: (_, { sex }) => PRONOUNS[sex].g3,
-  vam: (_, { clan }) => clan,
+  // A friend who takes part may be no vampire.
+  vam: (quest, player, context) => player.clan || clanOfPeople(quest, player, context),
   vcn: clanOfPeople,
   qdt: date,
   qdat: date,
