@@ -6,6 +6,7 @@ import { readSetUp } from '../../../quests/machine/sharedSetUp';
 import { readNews } from '../../../quests/machine/together';
 import { isStory } from '../../../quests/script/definition';
 import type { Body } from '../../../rules/online/messages';
+import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
@@ -122,7 +123,9 @@ export class SharedQuests {
       return;
     }
     // Only quests that people offer can be shared.
-    if (isStory(setUp.key) || !library.rowOf(setUp.key) || !library.definition(setUp.key)) {
+    const row = library.rowOf(setUp.key);
+    const isUnwanted = row?.flag === 'X' && !readSetting('World', 'AdultQuests');
+    if (isStory(setUp.key) || !row || isUnwanted || !library.definition(setUp.key)) {
       answer('cannot');
       return;
     }
