@@ -1,5 +1,6 @@
 /** Entry point of the game page. */
 
+import { readKeyLabels } from '../systems/input/keyLabels';
 import { startLanguage } from '../systems/language/language';
 import { queryParam, secondPassed } from '../systems/pageReport';
 import { ensureWebGL2 } from '../ui/menu/webglCheck';
@@ -20,6 +21,8 @@ async function boot(): Promise<void> {
   reportErrors();
   secondPassed.on(onSecond);
   acceptDroppedFiles();
+  // The first page shows no keys, so nothing waits for it.
+  void readKeyLabels();
   await startLanguage(queryParam('language') ?? undefined);
   const lab = queryParam('lab');
   if (lab !== null) {

@@ -13,6 +13,7 @@ import {
   shortcutKeyText,
 } from './controlsConfig';
 import { Input, input } from './input';
+import { readKeyLabels } from './keyLabels';
 import { keyOf } from './keyOf';
 import {
   bindingHolders,
@@ -56,6 +57,25 @@ describe('names of keys', () => {
     ['LaunchApplication1', 'Launch Applic…', 'Launch Application1'],
   ])('%s is %s, in a sentence %s', (code, short, long) => {
     expect([buttonText(code), buttonText(code, true)]).toEqual([short, long]);
+  });
+
+  it("follow the player's keyboard", async () => {
+    const german = new Map([...'qwertz'].map((label, at) => [`Key${'QWERTY'[at]}`, label]));
+    await readKeyLabels({
+      keyboard: {
+        getLayoutMap: async () => new Map([...german, ['KeyZ', 'y'], ['Minus', 'ß'], ['Backquote', '`']]),
+      },
+    });
+    expect(['KeyY', 'KeyZ', 'Minus', 'Backquote', 'Comma'].map((code) => buttonText(code))).toEqual([
+      'Z',
+      'Y',
+      'ß',
+      '` ~',
+      ',',
+    ]);
+    expect(keyCodeForToken('char:y')).toBe('KeyZ');
+    await readKeyLabels({});
+    expect([buttonText('KeyY'), keyCodeForToken('char:y')]).toEqual(['Y', 'KeyY']);
   });
 
   it.each([

@@ -3,6 +3,7 @@
 import { t } from '../../text/textManager';
 import type { Action, KeyCode } from './actions';
 import { splitCombo } from './bindings';
+import { keyWith, labelOf } from './keyLabels';
 
 export const MAX_BUTTON_TEXT = 14;
 
@@ -97,7 +98,7 @@ export function buttonText(code: KeyCode | null, long = false): string {
   if (combo) return finish(`${buttonText(combo[0])} + ${buttonText(combo[1])}`, long);
   const shaped = SHAPED_NAMES[code];
   if (shaped && isPadShaped()) return shaped;
-  const fixed = FIXED_NAMES[code];
+  const fixed = labelOf(code) ?? FIXED_NAMES[code];
   if (fixed) return fixed;
   const forms = TWO_FORMS[code];
   if (forms) return forms[long ? 1 : 0];
@@ -152,7 +153,7 @@ export function keyCodeForToken(token: unknown, strict: boolean | null = null): 
   if (typeof token !== 'string') return null;
   if (token.startsWith('char:')) {
     const sign = token.slice(5);
-    if (/^[a-z]$/i.test(sign)) return `Key${sign.toUpperCase()}`;
+    if (/^[a-z]$/i.test(sign)) return keyWith(sign.toLowerCase());
     if (/^\d$/.test(sign)) return `Digit${sign}`;
     return sign === ' ' ? 'Space' : null;
   }
