@@ -28,7 +28,7 @@ test.each([
   } as unknown as Party;
   const mates = { newsOf: () => ({ spot: { p: room } }) } as unknown as Mates;
   const world = {
-    controller: { entered: new Emitter(), scene: { mode: 'exterior', location: null } },
+    controller: { entered: new Emitter(), left: new Emitter(), scene: { mode: 'exterior', location: null } },
     quests: { leadsTo: () => hasQuest },
   } as unknown as ConstructorParameters<typeof Instances>[0];
   const instances = new Instances(world, party, mates, 'ben', () => true);
@@ -39,4 +39,23 @@ test.each([
   expect(asked[0]?.buttons).toEqual(buttons);
   asked[0]?.answer(0);
   expect([await chosen, instances.owner]).toEqual([true, owner]);
+});
+
+test('a loaded game and the recall spell lead back into the private dungeon', () => {
+  const [entered, left] = [new Emitter<[unknown]>(), new Emitter<[unknown]>()];
+  const [land, cave] = [{ mode: 'exterior' }, { mode: 'dungeon', location: CAVE }];
+  const world = {
+    controller: { entered, left, scene: { mode: 'exterior', location: null } },
+  } as unknown as ConstructorParameters<typeof Instances>[0];
+  const instances = new Instances(world, {} as Party, {} as Mates, 'ben', () => true);
+  instances.owner = 'ben';
+  const owners: (string | null)[] = [];
+  for (const times of [1, 2]) {
+    entered.emit(land);
+    entered.emit(cave);
+    owners.push(instances.owner);
+    left.emit(cave);
+    if (times === 2) owners.push(instances.owner);
+  }
+  expect(owners).toEqual(['ben', 'ben', null]);
 });

@@ -12,7 +12,11 @@ import type { Party } from './party';
 export class Instances {
   /** Owner of the private dungeon that the player is in or enters; null for the public one. */
   #owner: string | null = null;
-  readonly #stop: () => void;
+  /** Whether `#owner` was set for the dungeon that the player enters next. */
+  #isSet = false;
+  /** By map id: the owner of the dungeon that the player was in last. The recall spell leads back there. */
+  readonly #last = new Map<number, string | null>();
+  readonly #undo: readonly (() => void)[];
 
   constructor(
     private readonly world: Uses<'controller' | 'quests'>,
@@ -21,9 +25,20 @@ export class Instances {
     private readonly character: string,
     private readonly isConnected: () => boolean,
   ) {
-    this.#stop = world.controller.entered.on(({ mode }) => {
-      if (mode !== 'dungeon') this.#owner = null;
-    });
+    const { entered, left } = world.controller;
+    this.#undo = [
+      entered.on(({ mode, location }) => {
+        if (mode !== 'dungeon' || !location) return;
+        const { mapId } = location.mapTableData;
+        if (!this.#isSet) this.#owner = this.#last.get(mapId) ?? null;
+        this.#isSet = false;
+        this.#last.set(mapId, this.#owner);
+      }),
+      // Not when the player arrives outside: a loaded game leads through there into its dungeon.
+      left.on(({ mode }) => {
+        if (mode === 'dungeon') this.#owner = null;
+      }),
+    ];
   }
 
   get owner(): string | null {
@@ -35,6 +50,7 @@ export class Instances {
   /** Set from a save, so that the player continues in the same dungeon. */
   set owner(owner: unknown) {
     this.#owner = isPeerId(owner) ? owner : null;
+    this.#isSet = true;
   }
 
   /** The relay has refused the private dungeon: the player continues in the public one, or in their own. */
@@ -85,11 +101,11 @@ export class Instances {
       hudText(t('instance.door.unavailable'));
       return false;
     }
-    this.#owner = owner;
+    this.owner = owner;
     return true;
   }
 
   end(): void {
-    this.#stop();
+    for (const undo of this.#undo) undo();
   }
 }
