@@ -223,7 +223,7 @@ export interface MapTableData {
 export interface LocationRecord {
   readonly regionIndex: number;
   readonly locationIndex: number;
-  readonly name: string;
+  readonly storedName: string;
   readonly mapPixel: { readonly x: number; readonly y: number };
   readonly mapTableData: MapTableData;
   readonly exterior: {
@@ -253,7 +253,7 @@ export interface LocationRecord {
 
 export interface RegionRecord {
   readonly index: number;
-  readonly name: string;
+  readonly storedName: string;
   readonly factionId: number;
   readonly mapNames: readonly string[];
   readonly mapTable: readonly MapTableData[];

@@ -2,6 +2,7 @@
 
 import type { PersonLook } from '../core/codes/people';
 import type { RandomSource } from '../core/random';
+import type { Direction } from '../core/units';
 import type { ItemRecord } from '../rules/items/item';
 
 /** A building, dungeon or town for a quest. */
@@ -15,6 +16,7 @@ export interface QuestSite {
   readonly family?: string;
   /** Older saves do not have it. */
   readonly buildingType?: number;
+  /** Stored names, as in the data folder. The player reads those of `siteNames` and `regionText`. */
   readonly locationName: string;
   readonly regionName: string;
   /** Travel days from where the quest was given, by the cautious way. */
@@ -72,6 +74,7 @@ export interface Whereabouts {
   readonly locationType: number;
   readonly dungeonType: number;
   readonly climate: number;
+  /** Stored names, as in the data folder. */
   readonly regionName: string;
   readonly townName: string;
 }
@@ -134,8 +137,10 @@ export interface QuestHost {
   /** A faction of a type in the region; -1 for the region's people. */
   factionOfType(type: number): number;
   factionName(faction: number): string;
-  /** Direction from the player to a site, such as "north-west". */
-  directionTo(site: QuestSite): string;
+  /** A region's name as the player reads it. Quests and their saves have only the stored name. */
+  regionText(storedName: string): string;
+  /** Direction from the player to a site. */
+  directionTo(site: QuestSite): Direction;
   /** Texts for `god`, `ruler`, `rulerTitle`, `order`, `oath` and `joke`, and the current `date`. */
   word(kind: HostWord): string;
 

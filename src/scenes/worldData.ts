@@ -11,6 +11,7 @@ import { Emitter } from '../core/emitter';
 import { variedBlock } from '../land/blocks/variedBlocks';
 import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
+import { nameOfPlace } from '../land/places/placeNames';
 import { heldBy, orderOf } from '../life/towns/orderHalls';
 import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
 import { readArchive } from '../systems/data/fallbackArt';
@@ -76,7 +77,8 @@ export class WorldData {
   signOf(location: LocationRecord, house: NamedHouse): Sign | null {
     const { mapId, locationType } = location.mapTableData;
     const isInn = house.building.data.buildingType === BUILDING.Tavern;
-    if (isInn && locationType === LOCATION.Tavern) return waysideSign(location.name);
+    if (isInn && locationType === LOCATION.Tavern)
+      return { ...waysideSign(location.storedName), name: nameOfPlace(location) };
     let signs = this.#signs.get(mapId);
     if (!signs) {
       signs = signsOf(housesOf(location, (name) => this.blocks.getTownBlock(name)));

@@ -95,7 +95,12 @@ function readPlaceholder(reader: Reader, inBranch: boolean): Piece {
 
 /** How one language writes numbers and lists, and its plural rules. */
 export interface Grammar {
-  readonly number: (value: number) => string;
+  /** With thousands signs. `digits` is the number of decimal places; without it, four at most. */
+  readonly number: (value: number, digits?: 0 | 1 | 2) => string;
+  /** Without thousands signs: for years, and counts in short notes. */
+  readonly plainNumber: (value: number) => string;
+  /** A fraction as "50%". */
+  readonly percent: (fraction: number) => string;
   readonly category: (value: number) => string;
   readonly list: (words: readonly string[]) => string;
   /** Without "and", for labels: "a, b, c". */
@@ -103,15 +108,25 @@ export interface Grammar {
 }
 
 export function grammarOf(language: string): Grammar {
-  const format = new Intl.NumberFormat(language);
   const rules = new Intl.PluralRules(language);
   const lists = new Intl.ListFormat(language);
-  const shortLists = new Intl.ListFormat(language, { style: 'narrow' });
+  // Many languages put an "and" before the last word of their shortest lists too. What is between the first two is a comma.
+  const [, comma] = new Intl.ListFormat(language, { style: 'narrow' }).formatToParts(['a', 'b', 'c']);
+  const numbers = (options: Intl.NumberFormatOptions) => {
+    const format = new Intl.NumberFormat(language, { maximumFractionDigits: 4, ...options });
+    return cached((value) => format.format(value));
+  };
+  const number = numbers({});
+  const withDigits = [0, 1, 2].map((digits) =>
+    numbers({ minimumFractionDigits: digits, maximumFractionDigits: digits }),
+  );
   return {
-    number: cached((value) => format.format(value)),
+    number: (value, digits) => (digits === undefined ? number : withDigits[digits]!)(value),
+    plainNumber: numbers({ useGrouping: false }),
+    percent: numbers({ style: 'percent', maximumFractionDigits: 0 }),
     category: cached((value) => rules.select(value)),
     list: (words) => lists.format(words),
-    shortList: (words) => shortLists.format(words),
+    shortList: (words) => words.join(comma?.value),
   };
 }
 
@@ -152,9 +167,9 @@ export function formatMessage(
       return '';
     }
     if (typeof value === 'object') return grammar.list(value);
-    if (piece.kind === 'value') return String(value);
+    if (piece.kind === 'value') return typeof value === 'number' ? grammar.plainNumber(value) : value;
     // An amount with its unit is a text already.
-    if (piece.kind === 'number') return typeof value === 'number' ? grammar.number(value) : String(value);
+    if (piece.kind === 'number') return typeof value === 'number' ? grammar.number(value) : value;
     if (piece.kind === 'select') {
       return write(piece.branches.get(String(value)) ?? piece.branches.get('other')!, 0);
     }

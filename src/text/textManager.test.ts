@@ -1,36 +1,43 @@
 import { afterEach, expect, it } from 'vitest';
-import { setLanguage, translate } from './textManager';
+import {
+  listText,
+  locationNameText,
+  numberText,
+  percentText,
+  regionNameText,
+  setLanguage,
+  translate,
+} from './textManager';
 
 afterEach(() => setLanguage('en'));
 
-it('a sentence without a translation is completely English, even if its words are translated', () => {
-  const say = {
-    south: () => translate('try.south', 'south'),
-    days: (n: number) => translate('try.days', '{n, plural, one {# day} other {# days}}', { n }),
-    way: (where: string, time: string) =>
-      translate('try.way', 'Go {where} for {time}, says {who}.', { where, time, who: 'Mara' }),
-  };
-  const german: [string, string][] = [
-    ['try.south', 'Süden'],
-    ['try.days', '{n, plural, one {# Tag} other {# Tage}}'],
+it('a translation pack can rename regions and places', () => {
+  const names = () => [
+    regionNameText(1, () => 'Corvelline'),
+    regionNameText(2, () => 'Dunmere'),
+    locationNameText(1, 'Ashford'),
+    locationNameText(2, 'Oakham'),
   ];
-  setLanguage('de', { table: new Map(german) });
-  expect([say.south(), say.days(3)]).toEqual(['Süden', '3 Tage']);
-  expect(say.way(say.south(), say.days(3))).toBe('Go south for 3 days, says Mara.');
-  setLanguage('de', { table: new Map([...german, ['try.way', '{time} nach {where}, sagt {who}.']]) });
-  expect(say.way(say.south(), say.days(1))).toBe('1 Tag nach Süden, sagt Mara.');
-});
-
-it('an English sentence keeps a translated word if two English words have that translation', () => {
+  expect(names()).toEqual(['Corvelline', 'Dunmere', 'Ashford', 'Oakham']);
   setLanguage('de', {
     table: new Map([
-      ['try.lock', 'Schloss'],
-      ['try.castle', 'Schloss'],
+      ['region.1', 'Rabenmark'],
+      ['location.2', 'Eichheim'],
     ]),
   });
-  const what = translate('try.lock', 'lock');
-  translate('try.castle', 'castle');
-  expect(translate('try.pick', 'You pick the {what}.', { what })).toBe('You pick the Schloss.');
+  expect(names()).toEqual(['Rabenmark', 'Dunmere', 'Ashford', 'Eichheim']);
+});
+
+it('numbers and short lists are written as in the language', () => {
+  const written = () => {
+    const sentence = translate('try.burden', '{kg} of {most, number}', { kg: 1200.5, most: 12000 });
+    return [sentence, numberText(1234.56, 1), percentText(0.5), listText(['a', 'b', 'c'])];
+  };
+  expect(written()).toEqual(['1200.5 of 12,000', '1,234.6', '50%', 'a, b, c']);
+  setLanguage('de', { table: new Map([['try.burden', '{kg} von {most, number}']]) });
+  expect(written()).toEqual(['1200,5 von 12.000', '1.234,6', '50\u00a0%', 'a, b, c']);
+  setLanguage('ja', { table: new Map() });
+  expect(written().at(-1)).toBe('a、b、c');
 });
 
 it("a malformed translation, as in a player's own pack, is replaced by the English text", () => {

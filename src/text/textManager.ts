@@ -83,59 +83,23 @@ export function tAny(key: string, random: RandomSource, args?: MessageArgs): str
   return t(keys[Math.floor(random() * keys.length)] ?? key, args);
 }
 
-/**
- * Translated texts of the last calls, with a function that gives the English text. A sentence that is not translated
- * yet replaces its translated arguments by English ones, so that it never mixes languages. Null for a text that
- * translates two different words: it is ambiguous and stays as it is.
- */
-const recentTranslations = new Map<string, RecentTranslation | null>();
-interface RecentTranslation {
-  readonly key: string;
-  readonly inEnglish: () => string;
-}
-const MAX_CACHED_TEXTS = 500;
-
-function cacheTranslation(key: string, text: string, inEnglish: () => string): void {
-  const before = recentTranslations.get(text);
-  const isOther = before && before.key !== key && before.inEnglish() !== inEnglish();
-  recentTranslations.delete(text);
-  recentTranslations.set(text, before === null || isOther ? null : { key, inEnglish });
-  if (recentTranslations.size > MAX_CACHED_TEXTS)
-    recentTranslations.delete(recentTranslations.keys().next().value!);
-}
-
-function englishArgs(args: MessageArgs): MessageArgs {
-  if (args === NO_ARGS) return args;
-  return Object.fromEntries(
-    Object.entries(args).map(([name, value]) => {
-      if (typeof value === 'number') return [name, value];
-      return [name, typeof value === 'string' ? backToEnglish(value) : value.map(backToEnglish)];
-    }),
-  );
-}
-
-const backToEnglish = (text: string): string => recentTranslations.get(text)?.inEnglish() ?? text;
+const grammar = (): Grammar => current?.grammar ?? ENGLISH_GRAMMAR;
 
 /** Words in a row without "and", for labels and notes. Within a sentence give `t` the words themselves. */
-export function listText(words: readonly string[]): string {
-  const text = (current?.grammar ?? ENGLISH_GRAMMAR).shortList(words);
-  if (current && words.length > 1) {
-    const english = words.map(backToEnglish);
-    cacheTranslation(text, text, () => ENGLISH_GRAMMAR.shortList(english));
-  }
-  return text;
-}
+export const listText = (words: readonly string[]): string => grammar().shortList(words);
+
+/** A number as the language writes it: "1,234.5". `digits` is the number of decimal places; without it, four at most. */
+export const numberText = (value: number, digits?: 0 | 1 | 2): string => grammar().number(value, digits);
+
+/** "50%". */
+export const percentText = (fraction: number): string => grammar().percent(fraction);
 
 /** As `t`, with the English text given by the caller. */
 export function translate(key: string, template: string, args: MessageArgs = NO_ARGS): string {
-  if (!current) return fill(key, template, args, ENGLISH_GRAMMAR);
-  const inEnglish = () => fill(key, template, englishArgs(args), ENGLISH_GRAMMAR);
-  const own = current.texts.table.get(key);
-  const text = own === undefined ? null : fillParsed(key, own, args, current.grammar);
+  const own = current?.texts.table.get(key);
+  const text = own === undefined ? null : fillParsed(key, own, args, grammar());
   // Also if a translation of the player's own is malformed.
-  if (text === null) return inEnglish();
-  cacheTranslation(key, text, inEnglish);
-  return text;
+  return text ?? fill(key, template, args, ENGLISH_GRAMMAR);
 }
 
 const fill = (key: string, source: string, args: MessageArgs, grammar: Grammar): string =>
@@ -167,11 +131,17 @@ export function engineText(key: string, template: string): string {
   return current?.texts.engine?.get(key) ?? template;
 }
 
-/** How much of the game's texts, including the `words` of its tables, a language's table translates: from 0 to 1. */
-export const translatedShare = (
-  table: ReadonlyMap<string, string>,
-  words: ReadonlyMap<string, string>,
-): number => Math.min(1, table.size / (ENGLISH.size + words.size));
+/** A region's name as the player reads it: that of a translation pack, or the stored one. */
+export function regionNameText(index: number, storedName: () => string): string {
+  lookedUp();
+  return current?.texts.table.get(`region.${index}`) ?? storedName();
+}
+
+/** As `regionNameText`, for a town or dungeon. */
+export function locationNameText(mapId: number, storedName: string): string {
+  lookedUp();
+  return current?.texts.table.get(`location.${mapId}`) ?? storedName;
+}
 
 /** Puts values into `{0}`, `{1}` or, in order, into `%s` and `%d`. */
 export function fillPlaces(template: string, ...values: readonly (string | number)[]): string {
@@ -194,6 +164,5 @@ export function capitalised(words: string): string {
 
 /** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
-  recentTranslations.clear();
   current = texts && { code, grammar: grammarOf(code), texts };
 }

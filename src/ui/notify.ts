@@ -2,6 +2,7 @@
 
 import { Emitter } from '../core/emitter';
 import type { Portrait } from '../life/towns/resident';
+import { sentences } from '../text/compose';
 import { announce } from './announce';
 
 export interface MessageBoxOptions {
@@ -82,7 +83,7 @@ export function messageBox(
     mounted = present(rows, options, answer);
     if (mounted) return;
     done = true;
-    hudText(rows.join(' '));
+    hudText(sentences(...rows));
     answer(-1);
   });
   const handle: MessageBoxHandle = Object.defineProperties(answered as MessageBoxHandle, {

@@ -207,7 +207,7 @@ async function buildWorld(
   const family = features.add(
     new FamilyLife(world, household, holdings, (slot) => {
       const { location } = world.controller.scene;
-      const place = location ? { region: String(location.regionIndex), loc: location.name } : {};
+      const place = location ? { region: String(location.regionIndex), loc: location.storedName } : {};
       page.inherit(slot, place);
     }),
   );

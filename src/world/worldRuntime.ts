@@ -12,6 +12,7 @@ import { Lifetime } from '../core/lifetime';
 import { clamp, smoothstep } from '../core/maths/scalar';
 import { runInSlices, runToEnd, SLICE_MS } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
+import { nameOfPlace, nameOfRegion } from '../land/places/placeNames';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { tradeAt } from '../life/towns/voices';
@@ -45,6 +46,7 @@ import { loadBodyStock, reportBodyResult, tarnwickDataChanged } from '../systems
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
 import type { Terrain } from '../systems/workers/terrain';
+import { addressText } from '../text/compose';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
@@ -453,8 +455,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { x, y } = this.streamer.current;
     const region = this.data.maps.getRegionIndex(x, y);
     const land =
-      location?.name ?? (region === null ? t('place.sea') : (this.data.maps.getRegion(region)?.name ?? ''));
-    return site ? `${this.buildingName(site)}, ${land}` : land;
+      nameOfPlace(location) ||
+      (region === null ? t('place.sea') : nameOfRegion(this.data.maps.getRegion(region)));
+    return site ? addressText(this.buildingName(site), land) : land;
   }
 
   /** The town on a map pixel, once it is loaded. */
@@ -679,7 +682,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   dungeonName(location: LocationRecord): string {
     const threat = threatOf(encounterPlaceOf(location), this.player.level);
-    return t(`world.danger.${threat}`, { name: nameBeneath(location) || location.name });
+    return t(`world.danger.${threat}`, { name: nameBeneath(location) || nameOfPlace(location) });
   }
 
   doorName(site: BuildingSite): string {

@@ -62,7 +62,7 @@ const maps = new MapsFile(read(MAPS_FILE));
 const blocks = new BlocksFile(read(BLOCKS_FILE));
 const home = maps.regions
   .flatMap(({ index, mapTable }) => mapTable.flatMap((_, place) => maps.getLocation(index, place) ?? []))
-  .find(({ name }) => name === 'Corvelline')!;
+  .find(({ storedName }) => storedName === 'Corvelline')!;
 const { mapId } = home.mapTableData;
 const region = home.regionIndex;
 const plan = planTown(home, (name) => blocks.getTownBlock(name));
@@ -94,7 +94,7 @@ function beginLife(clock: WorldClock, character: Entity, save: Save | null, next
     peopleOf: (location) => runToEnd(living.loadTown(location as never)),
     townHere: () => ({ sites }) as never,
     buildingName: ({ key }) => `House ${key}`,
-    placeName: () => home.name,
+    placeName: () => home.storedName,
     weather: () => 'sunny',
   });
   const holdings = new Holdings(world, { stage: null } as never, { boats: [] } as never);
@@ -155,7 +155,7 @@ function marry(life: Life): boolean {
       choose(t('family.topic.court'));
     passDay();
   }
-  choose(t('family.topic.moveIn', { place: home.name }));
+  choose(t('family.topic.moveIn', { place: home.storedName }));
   return household.family.bond?.stage === 'wed';
 }
 
@@ -229,7 +229,7 @@ it('fifteen years in one town: nobody says what is not true', { timeout: 300_000
   const since = FIRST_DAY;
   life.holdings.homes.push({
     region,
-    location: home.name,
+    location: home.storedName,
     mapId,
     buildingKey: house.key,
     price: 1000,

@@ -77,7 +77,9 @@ it('twenty people in the street of a town tell ten different things, in eight wo
         const different = new Set(said.map((one) => one[what])).size;
         const wordings = new Set(said.map((one) => withoutNames(one[what]))).size;
         if (said.length === ASKED && (different < MIN_DIFFERENT || wordings < MIN_WORDINGS))
-          dull.push(`${location.name}, ${weather}: ${different} different ${what}s, ${wordings} wordings`);
+          dull.push(
+            `${location.storedName}, ${weather}: ${different} different ${what}s, ${wordings} wordings`,
+          );
       }
     }
   }

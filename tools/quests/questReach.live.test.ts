@@ -13,7 +13,7 @@ it('each town has another town and a dungeon that quests can use without too lon
   const maps = new MapsFile(readFileSync('build/province/MAPS.QBA'));
   const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
   const lonely: string[] = [];
-  for (const { name, mapTable } of maps.regions) {
+  for (const { storedName: name, mapTable } of maps.regions) {
     for (const town of mapTable.filter((row) => isTown(row.locationType))) {
       const near = mapTable.filter(
         (row) =>

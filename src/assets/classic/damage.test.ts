@@ -53,11 +53,11 @@ const row = {
   dungeonType: null,
   discovered: true,
 } as const;
-const region = { index: 0, name: 'R', factionId: 1, mapNames: ['Ford'], mapTable: [row] };
+const region = { index: 0, storedName: 'R', factionId: 1, mapNames: ['Ford'], mapTable: [row] };
 const place = {
   regionIndex: 0,
   locationIndex: 0,
-  name: 'Ford',
+  storedName: 'Ford',
   mapPixel: { x: 5, y: 494 },
   mapTableData: row,
   exterior: { exteriorData: { width: 1, height: 1, blockNames: ['A'], port: false, walled: false } },

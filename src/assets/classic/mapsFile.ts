@@ -43,7 +43,7 @@ export const planesLayout = record<MapPlanes>('MapPlanes', {
 
 export const regionLayout = record<RegionRecord>('Region', {
   index: u8,
-  name: text,
+  storedName: text,
   factionId: u16,
   mapNames: list(text),
   mapTable: list(
@@ -132,11 +132,11 @@ export class MapsFile {
 
   getLocation(region: number, location: number): LocationRecord | null {
     const record = this.regions[region];
-    const name = record?.mapNames[location];
+    const storedName = record?.mapNames[location];
     const mapTableData = record?.mapTable[location];
-    if (name === undefined || !mapTableData) return null;
+    if (storedName === undefined || !mapTableData) return null;
     const id = placeId(region, location);
-    const details = this.#file.read(id, placeLayout) ?? this.#file.fail(`has no place ${id}, ${name}`);
+    const details = this.#file.read(id, placeLayout) ?? this.#file.fail(`has no place ${id}, ${storedName}`);
     const { width, height, blockNames } = details.exterior.exteriorData;
     this.#file.guard(id, () => {
       if (blockNames.length !== width * height)
@@ -145,7 +145,7 @@ export class MapsFile {
     return {
       regionIndex: region,
       locationIndex: location,
-      name,
+      storedName,
       mapPixel: mapPixelOf(mapTableData),
       mapTableData,
       ...details,

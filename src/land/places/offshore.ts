@@ -24,7 +24,7 @@ function portOn(island: IslandRecord): LocationRecord {
     // It belongs to no region.
     regionIndex: -1,
     locationIndex: -1,
-    name,
+    storedName: name,
     mapPixel: { x: px, y: py },
     mapTableData: {
       mapId,

@@ -6,13 +6,13 @@ import {
   breachSite,
   formatCountdown,
   hasPortal,
-  lordTitled,
   playsPortalSound,
 } from './dailyGate';
 
+const WESTWICK = 7;
 const land = {
   isFree: (px: number, py: number) => (px + py) % 3 === 0,
-  townNear: (px: number) => (px % 16 < 8 ? 'Westwick' : null),
+  townNear: (px: number) => (px % 16 < 8 ? WESTWICK : null),
 };
 
 test('each part of the land has one breach a day, on free ground near a town', () => {
@@ -21,7 +21,7 @@ test('each part of the land has one breach a day, on free ground near a town', (
   for (const site of sites) {
     expect(breachSite({ x: 97, y: 204 }, site.day, land)).toEqual(site);
     expect(land.isFree(site.px, site.py)).toBe(true);
-    expect(site.place).toBe('Westwick');
+    expect(site.town).toBe(WESTWICK);
   }
   expect(breachSite({ x: 1, y: 1 }, 1, { ...land, isFree: () => false })).toBeNull();
 });
@@ -32,13 +32,13 @@ test.each([
 ])('the breach finds the one free spot %s, on every day', (_, free) => {
   const alone = {
     isFree: (px: number, py: number) => px === free.px && py === free.py,
-    townNear: () => 'Westwick',
+    townNear: () => WESTWICK,
   };
   for (let day = 0; day < 30; day++) expect(breachSite({ x: 100, y: 200 }, day, alone)).toMatchObject(free);
 });
 
 test('a breach beyond its part does not move when the player comes nearer', () => {
-  const shore = { isFree: (px: number) => px >= 104, townNear: () => 'Westwick' };
+  const shore = { isFree: (px: number) => px >= 104, townNear: () => WESTWICK };
   for (let day = 0; day < 30; day++) {
     const site = breachSite({ x: 100, y: 200 }, day, shore)!;
     expect(breachSite({ x: site.px, y: site.py }, day, shore)).toEqual(site);
@@ -64,7 +64,7 @@ test("a portal appears some time after the lord's fall, and its sound plays only
 });
 
 test("the map shows a lord's title and day until it has fallen", () => {
-  const lord = lordTitled('Ummer, Eater of Bells');
+  const lord = { name: 'Ummer', titled: 'Ummer, Eater of Bells' };
   const card = (fell: boolean) =>
     breachCard({ place: 'Westwick', fell }, { to: 'seal', ms: 65_000 }, lord, 'Today');
   expect(card(false).slice(1)).toEqual(['Open - seals in 1:05', 'Ummer, Eater of Bells', 'Today']);

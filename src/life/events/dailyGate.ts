@@ -11,8 +11,8 @@ export interface DailyGateSite {
   readonly day: number;
   readonly px: number;
   readonly py: number;
-  /** Name of the nearest town. */
-  readonly place: string;
+  /** Map id of the nearest town. */
+  readonly town: number;
 }
 
 /** Day of a breach, read from its key. */
@@ -22,8 +22,8 @@ export const dayOfBreach = (key: string): number => Number.parseInt(key, 10);
 export interface BreachLand {
   /** Open ground without a place, site or road. */
   isFree(px: number, py: number): boolean;
-  /** Name of the town near this map pixel; null if there is none. */
-  townNear(px: number, py: number): string | null;
+  /** Map id of the town near this map pixel; null if there is none. */
+  townNear(px: number, py: number): number | null;
 }
 
 /**
@@ -47,8 +47,8 @@ function siteInPart(west: number, north: number, day: number, land: BreachLand):
     const at = (first + tries * STRIDE) % pixels;
     const px = west * PART_PIXELS + (at % PART_PIXELS);
     const py = north * PART_PIXELS + Math.floor(at / PART_PIXELS);
-    const place = land.isFree(px, py) ? land.townNear(px, py) : null;
-    if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
+    const town = land.isFree(px, py) ? land.townNear(px, py) : null;
+    if (town !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, town });
   }
   return null;
 }
@@ -117,31 +117,31 @@ export function formatCountdown(ms: number): string {
 export const LORDS = 8;
 
 /** Number of the day's lord in the texts `breach.lord.…`. */
-export const breachLordOfDay = (day: number): number => Math.floor(lwRoll('lord', day) * LORDS);
+const breachLordOfDay = (day: number): number => Math.floor(lwRoll('lord', day) * LORDS);
 
 export interface BreachLord {
   readonly name: string;
-  readonly title: string;
+  /** With the title: "Ummer, Eater of Bells". */
+  readonly titled: string;
 }
 
-/** Splits a full name such as `Ummer, Eater of Bells`. */
-export function lordTitled(words: string): BreachLord {
-  const [name = words, ...title] = words.split(', ');
-  return { name, title: title.join(', ') };
+export function breachLord(day: number): BreachLord {
+  const lord = breachLordOfDay(day);
+  return { name: t(`breach.lord.${lord}.name`), titled: t(`breach.lord.${lord}`) };
 }
 
 /** Lines on the map about a breach. For a fallen lord they say only that. */
 export function breachCard(
   { place, fell }: { readonly place: string; readonly fell: boolean },
   countdown: Countdown | null,
-  { name, title }: BreachLord,
+  { name, titled }: BreachLord,
   risen: string,
 ): readonly string[] {
   const status = countdown && t(`breach.${countdown.to}`, { left: formatCountdown(countdown.ms) });
   return [
     t('breach.near', { place }),
     ...(status === null ? [] : [status]),
-    ...(fell ? [t('breach.fallen', { lord: name })] : [[name, title].filter(Boolean).join(', '), risen]),
+    ...(fell ? [t('breach.fallen', { lord: name })] : [titled, risen]),
   ];
 }
 

@@ -4,6 +4,7 @@
  */
 
 import type { Body } from '../../rules/online/messages';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { SeasonBoard } from '../account/seasonBoard';
 
@@ -64,7 +65,7 @@ export async function vouchRankedDeck(seat: TableSeat): Promise<void> {
     return;
   }
   seat.rankedSeat = false;
-  seat.why = `${why || t('cards.nimbrel.notVouched')} ${t('cards.nimbrel.playsFriendly')}`;
+  seat.why = sentences(why || t('cards.nimbrel.notVouched'), t('cards.nimbrel.playsFriendly'));
   seat.redraw();
 }
 

@@ -321,7 +321,7 @@ describe('the notebook', () => {
   const texts = {
     somewhere: (region: string) => `somewhere in ${region}`,
     located: (location: string, region: string) => `${location} in ${region}`,
-    here: 'here',
+    here: (where: string) => `${where} (here)`,
     offMap: 'off the map',
   };
 

@@ -1,5 +1,6 @@
 /** The journal's actions: reclaim, restart and repair quests. */
 
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { QuestEngine } from '../machine/engine';
 import { reclaimQuest } from '../machine/questSaves';
@@ -25,8 +26,8 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
       const { ok, reason, quest, returned } = reclaimQuest(engine, uid);
       if (!ok || !quest) return { ok: false, text: t(`quest.refused.${reason ?? 'unknown'}`) };
       store.unhideQuest(uid);
-      const things = returned > 0 ? ` ${t('pause.journal.shelfItemsBack', { n: returned })}` : '';
-      return { ok, uid, text: `${t('quest.reclaimed', { name: quest.title })}${things}` };
+      const things = returned > 0 && t('pause.journal.shelfItemsBack', { n: returned });
+      return { ok, uid, text: sentences(t('quest.reclaimed', { name: quest.title }), things) };
     },
 
     restart(id: number | string, refuse?: (key: string) => string | null): JournalResult {
@@ -35,8 +36,9 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
       if (!quest) return { ok, text: reason ?? '' };
       // Keep the quest pinned under its new uid.
       if (store.pinned !== null && Number(store.pinned) === uid) store.pinned = String(quest.uid);
-      const paid = quest.gainedBefore.size > 0 ? ` ${t('quest.paidBefore')}` : '';
-      return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) + paid };
+      const paid = quest.gainedBefore.size > 0 && t('quest.paidBefore');
+      const text = sentences(t('pause.journal.restarted', { name: quest.title }), paid);
+      return { ok, uid: quest.uid, text };
     },
 
     repair: () => repairQuests(engine),

@@ -55,6 +55,8 @@ export interface JournalOptions {
   next?(quest: Quest): string | null;
   timeLeft?(quest: Quest): number | null;
   places?(quest: Quest): readonly NotebookLine[];
+  /** A region's name as the player reads it. */
+  regionText?(storedName: string): string;
 }
 
 /** What is not in the journal's entries anyway. */
@@ -65,7 +67,7 @@ function pagesBeside({ log, pages }: Quest): readonly QuestText[] {
 
 export function journalModel(
   { active, finished, hidden }: JournalInput,
-  { next, timeLeft, places }: JournalOptions = {},
+  { next, timeLeft, places, regionText }: JournalOptions = {},
 ): JournalModel {
   const quests = [...active];
   /** The last clock of a quest only cleans up if its goal has been reached, or if it never had one. */
@@ -104,7 +106,7 @@ export function journalModel(
         pages: (ended.pages ?? []).toReversed(),
         endedAt: ended.endedAt,
         giver: ended.giver ?? '',
-        region: ended.regionName,
+        region: regionText?.(ended.regionName) ?? ended.regionName,
         beginsAgain: beginsAgain(ended, finished) && !running.has(ended.key),
       })),
     hidden: entries.filter(isHidden),

@@ -1,5 +1,6 @@
 /** Texts about the places of a quest. */
 
+import { addressText } from '../../text/compose';
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
 
@@ -18,7 +19,7 @@ export interface NotebookPlace {
 export interface NotebookTexts {
   somewhere(region: string): string;
   located(location: string, region: string): string;
-  readonly here: string;
+  here(where: string): string;
   readonly offMap: string;
 }
 
@@ -40,9 +41,9 @@ export function notebookPlaceLine(
       ? texts.located(locationName, regionName)
       : locationName || (regionName ? texts.somewhere(regionName) : null);
   if (!town && !buildingName) return null;
-  const where = [buildingName, town].filter(Boolean).join(', ');
+  const where = addressText(buildingName ?? '', town ?? '');
   return {
-    where: here ? `${where} (${texts.here})` : where,
+    where: here ? texts.here(where) : where,
     note: locationName && onMap === false ? texts.offMap : null,
     find: find ?? null,
     town,

@@ -1,8 +1,10 @@
 /** Steps that the player can take in a quest, and sequences of them with their cost. */
 
+import { addressText } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { inSentence } from '../machine/macros';
 import type { QuestSite, Whereabouts } from '../questHost';
+import { townNameOf } from '../siteNames';
 
 /** In order of preference if several are open. Steps that others depend on come first. */
 const DEEDS = [
@@ -91,10 +93,11 @@ export function stepText(
   { mapId }: Pick<Whereabouts, 'mapId'>,
 ): string {
   const who = deed === 'slay' || deed === 'fetch' ? '' : name;
-  const { buildingName = '', locationName = '' } = site ?? {};
+  const building = site?.buildingName ?? '';
+  const town = site ? townNameOf(site) : '';
   // "The vaults under Sentinel" says where they are.
-  const isTownKnown = buildingName.includes(locationName) || (site?.mapId === mapId && buildingName !== '');
-  const where = [who, buildingName, isTownKnown ? '' : locationName].filter(Boolean).join(', ');
+  const isTownKnown = building.includes(town) || (site?.mapId === mapId && building !== '');
+  const where = addressText(who, building, isTownKnown ? '' : town);
   const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
   const words = { name: inSentence(name), thing, where: place };
   const text =

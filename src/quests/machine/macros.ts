@@ -1,9 +1,12 @@
 /** Fills in the codes of a message: `%pcn` is the player's name, `_queen_` the name of a quest's resource. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import type { Direction } from '../../core/units';
 import { factionOf } from '../../rules/guilds/factions';
+import { locationNameText, t } from '../../text/textManager';
 import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
+import { townNameOf } from '../siteNames';
 import type { FoeResource, PlaceResource, QuestResource } from './resources';
 
 const PRONOUNS = {
@@ -38,6 +41,18 @@ const stranger =
   (code: string, sex: 'male' | 'female'): Code =>
   (quest) =>
     (quest.strangers[code] ??= quest.host.drawName(sex));
+/** For quests without a translation. */
+const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
+  n: 'north',
+  ne: 'north-east',
+  e: 'east',
+  se: 'south-east',
+  s: 'south',
+  sw: 'south-west',
+  w: 'west',
+  nw: 'north-west',
+};
+
 const date: Code = ({ host }) => host.word('date');
 
 /** The vampire clan in the quest, even if the text names none of its members. */
@@ -61,9 +76,13 @@ const CODES: Readonly<Record<string, Code>> = {
   vcn: clanOfPeople,
   qdt: date,
   qdat: date,
-  reg: ({ commons, host }) => commons.here.regionName || host.word('region'),
-  cn: ({ commons, host }) => commons.here.townName || host.word('town'),
-  di: ({ host }, _, { site }) => (site ? host.directionTo(site) : ''),
+  reg: ({ commons: { here }, host }) => host.regionText(here.regionName) || host.word('region'),
+  cn: ({ commons: { here }, host }) => locationNameText(here.mapId, here.townName) || host.word('town'),
+  di({ host, definition }, _, { site }) {
+    if (!site) return '';
+    const direction = host.directionTo(site);
+    return definition.isTranslated ? t(`talk.direction.${direction}`) : DIRECTION_WORDS[direction];
+  },
   god: ({ host }) => host.word('god'),
   oth: ({ host }) => host.word('oath'),
   jok: ({ host }) => host.word('joke'),
@@ -98,9 +117,9 @@ function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
 /** Text of a prefixed reference to a resource; null if the resource has no such property. */
 function resourceText(prefix: string, resource: QuestResource, quest: Told): string | null {
   const site = siteOf(resource, quest);
-  if (site && prefix === '____') return site.regionName;
-  if (site && prefix === '___') return site.locationName;
-  if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site) : site.locationName;
+  if (site && prefix === '____') return quest.host.regionText(site.regionName);
+  if (site && prefix === '___') return townNameOf(site);
+  if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site) : townNameOf(site);
   switch (resource.kind) {
     case 'Place':
       return prefix === '_' ? siteName(resource.siteDetails) : null;
@@ -118,7 +137,7 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
 }
 
 function siteName(site: QuestSite): string {
-  return site.siteType === 'Building' ? site.buildingName : site.locationName;
+  return site.siteType === 'Building' ? site.buildingName : townNameOf(site);
 }
 
 /** Within a sentence, "The Dust Witches" start in lower case. */

@@ -49,7 +49,8 @@ const QUIET: QuestHost = {
   drawName: () => '',
   factionOfType: () => 0,
   factionName: () => '',
-  directionTo: () => '',
+  regionText: (name) => name,
+  directionTo: () => 'n',
   word: () => '',
   tell: nothing,
   ask: nothing,
@@ -177,7 +178,8 @@ export class TestGame implements Partial<QuestHost> {
   drawName = (sex: 'male' | 'female') => drawName('Breton', sex, this.random);
   factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
   factionName = (faction: number) => `faction ${faction}`;
-  directionTo = () => 'north-west';
+  regionText = (name: string) => name;
+  directionTo = () => 'nw' as const;
   word = (kind: string) => `(${kind})`;
 
   tell = (text: QuestText) => this.said.push(textOf(text));

@@ -5,6 +5,7 @@ import { t } from '../../text/textManager';
 import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
+import { townNameOf } from '../siteNames';
 
 /** Messages of the giver: the offer, and the answer to those who accept it. */
 const [OFFER, ACCEPTED] = [1000, 1002];
@@ -52,7 +53,7 @@ function placeOf(quest: Quest): string {
   const farthest = (sites: readonly QuestSite[]) => sites.toSorted((a, b) => b.daysAway - a.daysAway)[0];
   const far = farthest(sitesAhead(quest, namedByGiver(quest))) ?? farthest(sitesAhead(quest));
   if (!far) return t('quest.terms.here');
-  return t('quest.terms.far', { town: far.locationName, days: Math.ceil(far.daysAway) });
+  return t('quest.terms.far', { town: townNameOf(far), days: Math.ceil(far.daysAway) });
 }
 
 function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {

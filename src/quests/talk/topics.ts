@@ -4,6 +4,7 @@ import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { QuestSite, QuestText } from '../questHost';
+import { siteNameOf } from '../siteNames';
 
 export interface QuestTopic {
   readonly uid: number;
@@ -24,8 +25,8 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
       } else if (resource?.kind === 'Item') {
         topics.push({ uid: quest.uid, symbol, kind: 'Item', name: resource.record.name });
       } else if (resource?.kind === 'Place') {
-        const { buildingName, locationName } = resource.siteDetails;
-        topics.push({ uid: quest.uid, symbol, kind: 'Place', name: buildingName || locationName });
+        const name = siteNameOf(resource.siteDetails);
+        topics.push({ uid: quest.uid, symbol, kind: 'Place', name });
       }
     }
   }
@@ -44,7 +45,7 @@ export function mentionedSites(
       if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];
       if (resource?.kind === 'Place') {
         const site = resource.siteDetails;
-        return [{ name: site.buildingName || site.locationName, site }];
+        return [{ name: siteNameOf(site), site }];
       }
       if (resource?.kind !== 'Person' || resource.hidden || resource.destroyed) return [];
       const place = resource.at && quest.getPlace(resource.at)?.siteDetails;

@@ -1,6 +1,6 @@
 /** Colours and total armour of worn items. */
 
-import { t } from '../../text/textManager';
+import { numberText, t } from '../../text/textManager';
 import { meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from '../combat/body';
 import type { Entity } from '../entity';
 import { DYES } from './dyes';
@@ -31,7 +31,7 @@ export interface WornArmour {
 
 /** Average armour value over all hits, with an explanation for the tooltip. */
 export function wornArmour(entity: Entity): WornArmour {
-  const figure = meanArmourValue(entity).toFixed(1);
+  const figure = numberText(meanArmourValue(entity), 1);
   const parts = STRUCK_BODY_PARTS.map((name, part) => {
     const entries = struckBodyPartTable.filter((entry) => entry === part).length;
     return `${t(`gear.struck.${name}`)} ${entries}`;

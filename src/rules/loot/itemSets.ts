@@ -3,6 +3,7 @@
 import setsSource from '../../../data/tables/sets.json';
 import { SOUND, type SoundName } from '../../core/codes/sounds';
 import { type Cell, list, oneOf, whole } from '../../core/table';
+import { withMore, withNote } from '../../text/compose';
 import { t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { powerType } from '../items/artifacts';
@@ -139,9 +140,11 @@ export function setState(item: ItemRecord, wearer: Entity | null): SetState | nu
   };
 }
 
-function tierEnd({ at, awake }: SetState['tiers'][number], count: number): string {
-  if (awake) return '';
-  return ` (${count < at ? t('gear.set.more', { n: at - count }) : t('gear.set.sleeps')})`;
+function tierText({ at, awake, name, brief, recover }: SetState['tiers'][number], count: number): string {
+  const tier = t('gear.set.tier', { n: at, name, brief });
+  const text = recover ? withMore(tier, t('gear.set.every', { seconds: recover })) : tier;
+  if (awake) return text;
+  return withNote(text, count < at ? t('gear.set.more', { n: at - count }) : t('gear.set.sleeps'));
 }
 
 /** Description of an item's set for the inventory, tier by tier. */
@@ -149,16 +152,9 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[]
   const state = setState(item, wearer);
   if (!state) return [];
   const { name, count, of, stageName, sleep, tiers } = state;
-  return [
-    t('gear.set.worn', { name, count, of }) +
-      (stageName ? `, ${stageName}` : '') +
-      (sleep ? ` (${sleep})` : ''),
-    ...tiers.map((tier) => {
-      const every = tier.recover ? `, ${t('gear.set.every', { seconds: tier.recover })}` : '';
-      const head = t('gear.set.tier', { n: tier.at, name: tier.name, brief: tier.brief });
-      return head + every + tierEnd(tier, count);
-    }),
-  ];
+  const worn = t('gear.set.worn', { name, count, of });
+  const stage = stageName ? withMore(worn, stageName) : worn;
+  return [sleep ? withNote(stage, sleep) : stage, ...tiers.map((tier) => tierText(tier, count))];
 }
 
 /** The active tiers of all sets that an entity wears. */

@@ -1,7 +1,7 @@
 /** The player's houses: one per region, with a deed, a name on the map and safe storage. */
 
 import type { ScenePart } from '../../assets/records';
-import { t } from '../../text/textManager';
+import { locationNameText, t } from '../../text/textManager';
 import { servicePrice } from '../shops/services';
 
 export interface HomeRecord {
@@ -46,13 +46,12 @@ export function grantHouseDeed(
 ): HomeRecord {
   const { buildingKey, mapId, location = '' } = house;
   const { regionName = '' } = hooks;
+  const place = locationNameText(mapId, location);
   const home = homeIn(homes, region) ?? { region, location, mapId, buildingKey };
   if (!homes.includes(home)) homes.push(home);
   Object.assign(home, { location, mapId, buildingKey });
   delete home.crossed;
-  hooks.addNote?.(
-    t('homes.deed', { place: location, region: location === regionName ? 'none' : regionName }),
-  );
+  hooks.addNote?.(t('homes.deed', { place, region: place === regionName ? 'none' : regionName }));
   return home;
 }
 

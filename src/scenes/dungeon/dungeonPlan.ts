@@ -21,8 +21,8 @@ export function dungeonPlan(
   location: LocationRecord,
   getBlock: (name: string) => DungeonBlock | null,
 ): InnerPlan {
-  const { dungeon, mapTableData, name } = location;
-  if (!dungeon) throw new Error(`[world] ${name} has no dungeon`);
+  const { dungeon, mapTableData, storedName } = location;
+  if (!dungeon) throw new Error(`[world] ${storedName} has no dungeon`);
   const parts: PlacedPart[] = [];
   // The entrance block comes first, so that the entrance is portal 0.
   const blocks = [...dungeon.blocks].sort((a, b) => Number(b.start) - Number(a.start));

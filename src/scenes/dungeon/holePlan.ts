@@ -42,7 +42,7 @@ export function holeOn(maps: MapsFile, { x, y }: MapPixel): LocationRecord | nul
   return {
     regionIndex: -1,
     locationIndex: -1,
-    name: t('sea.hole'),
+    storedName: t('sea.hole'),
     mapPixel: { x, y },
     mapTableData: {
       mapId,

@@ -34,7 +34,7 @@ export function planTown(location: LocationRecord, getBlock: (name: string) => T
   for (const [index, name] of blockNames.entries()) {
     const block = getBlock(name);
     if (!block) {
-      console.warn(`[world] ${location.name} lacks its block ${name}; the square stays empty`);
+      console.warn(`[world] ${location.storedName} lacks its block ${name}; the square stays empty`);
       continue;
     }
     const column = index % width;

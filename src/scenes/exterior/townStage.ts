@@ -138,7 +138,7 @@ export class TownStage {
       for (const [index, building] of block.buildings.entries()) {
         const key = buildingKey(column, row, index);
         const exterior = this.#blooms
-          ? withGarden(building.exterior, `${location.name} ${key}`)
+          ? withGarden(building.exterior, `${location.storedName} ${key}`)
           : building.exterior;
         const swaps = this.#boardOf({ key, building });
         const part = { name: `house${index}`, part: exterior, place: building, ...(swaps ? { swaps } : {}) };

@@ -1,10 +1,9 @@
 /** Loads and switches the language of the game's texts. */
 
 import { Emitter } from '../../core/emitter';
-import { tableWords } from '../../rules/tableWords';
 import { matchLanguage } from '../../text/languages';
 import { readStringTable } from '../../text/stringTable';
-import { currentLanguage, setLanguage, translatedShare } from '../../text/textManager';
+import { currentLanguage, setLanguage } from '../../text/textManager';
 import { classifyPackFile, type PackFile, packTables } from '../../text/translationPacks';
 import { normalizeName } from '../data/looseArchive';
 import { getPref, setPref } from '../settings/uiPrefs';
@@ -92,14 +91,10 @@ export function languageToOffer(wished: readonly string[] = navigator.languages)
   return code === 'en' ? undefined : code;
 }
 
-/** Texts of a language that is not active, for suggesting it, and a sentence in it that says how much is translated. */
-export async function offerTexts(
-  code: string,
-): Promise<{ readonly text: (key: string) => string; readonly share: string }> {
+/** Returns texts of a language that is not active, for suggesting it. */
+export async function offerTexts(code: string): Promise<(key: string) => string> {
   const table = await loadTable(code);
-  const text = (key: string) => table.get(key) ?? '';
-  const percent = Math.round(translatedShare(table, tableWords()) * 100);
-  return { text, share: text('lang.share').replace('{percent}', String(percent)) };
+  return (key) => table.get(key) ?? '';
 }
 
 /** Name of a language in that language. */

@@ -25,6 +25,7 @@ import {
   strikesFrom,
 } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { sentences } from '../../text/compose';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { Announced } from '../parts/notice';
@@ -124,8 +125,7 @@ export function BattleBoard(props: {
   const resultText = (text: string) => {
     const fallen = battle.log.map(fallenIn).find((fighter) => fighter?.unit === KING);
     const { king, land } = crowns[fallen?.side ?? 0];
-    const falls = fallen ? `${t('cards.kingsGambit.result.kingFalls', { name: king, crown: land })} ` : '';
-    return falls + text;
+    return sentences(fallen && t('cards.kingsGambit.result.kingFalls', { name: king, crown: land }), text);
   };
   const headingOf = ({ winner: won, isForfeit }: BattleEnd) => {
     if (won === null) return t('cards.kingsGambit.result.void');
@@ -150,7 +150,7 @@ export function BattleBoard(props: {
     if (fighter) {
       const strike = t('cards.kingsGambit.press.strike', { name: nameOf(fighter) });
       const about = fighterText(battle, fighter, nameOf, names, watches);
-      return isStruck(fighter) ? `${strike}. ${about}` : about;
+      return isStruck(fighter) ? sentences(strike, about) : about;
     }
     const hazard = battle.hazards.find(at);
     if (hazard)
@@ -164,7 +164,7 @@ export function BattleBoard(props: {
       return t('cards.kingsGambit.cell.warning', { kind: warning.kind, round: turns });
     }
     const what = t(`cards.kingsGambit.cell.${GROUND[groundAt(battle, cell)] ?? 'floor'}`);
-    return reach.some(at) ? `${t('cards.kingsGambit.press.moveHere')}. ${what}` : what;
+    return reach.some(at) ? sentences(t('cards.kingsGambit.press.moveHere'), what) : what;
   };
   const cells = Array.from({ length: COLS * ROWS }, (_, index) => {
     const cell = { col: index % COLS, row: Math.floor(index / COLS) };
@@ -320,17 +320,15 @@ function fighterText(
   const targets = battle.fighters.filter(
     (other) => other.side !== side && strikesFrom(battle, unit, fighter, other),
   );
-  return [
-    `${t(isMine ? 'cards.kingsGambit.info.mine' : 'cards.kingsGambit.info.theirs', args)}.`,
-    `${t('cards.kingsGambit.info.health', { hp: health, max: unit.health })}.`,
-    `${t(`cards.kingsGambit.info.${reach}`, { level, attack, range: RANGE })}.`,
+  return sentences(
+    t(isMine ? 'cards.kingsGambit.info.mine' : 'cards.kingsGambit.info.theirs', args),
+    t('cards.kingsGambit.info.health', { hp: health, max: unit.health }),
+    t(`cards.kingsGambit.info.${reach}`, { level, attack, range: RANGE }),
     t('cards.kingsGambit.info.moves', { move: MOVE }),
     isMine && t('cards.kingsGambit.info.foes', { n: targets.length, names: targets.map(nameOf) }),
     unit === KING && isMine && t('cards.kingsGambit.info.kingMine'),
     unit === KING && !isMine && t('cards.kingsGambit.info.kingTheirs', { name: names[side] }),
-  ]
-    .filter(Boolean)
-    .join(' ');
+  );
 }
 
 /** The number of latest events that are listed under the board. */
@@ -355,22 +353,22 @@ function logText(
       round,
       name: names[turn],
     });
-    return [...lines, ...(actions === ACTIONS ? [begins, ...groundNews(battle)] : [])].join(' ');
+    return sentences(...lines, ...(actions === ACTIONS ? [begins, ...groundNews(battle)] : []));
   }
   const { winner, isForfeit } = end;
-  if (winner === null) return [...lines, t('cards.kingsGambit.log.void')].join(' ');
+  if (winner === null) return sentences(...lines, t('cards.kingsGambit.log.void'));
   const isWon = winner === 0 && !watches;
   const gaveUp =
     winner === 0 || watches
       ? t('cards.kingsGambit.log.forfeitTheirs', { name: names[winner === 0 ? 1 : 0] })
       : t('cards.kingsGambit.log.forfeit');
-  return [
+  return sentences(
     ...lines,
-    ...(isForfeit ? [gaveUp] : []),
+    isForfeit && gaveUp,
     isWon
       ? t('cards.kingsGambit.log.won')
       : t('cards.kingsGambit.log.lost', { name: watches ? names[winner] : name }),
-  ].join(' ');
+  );
 }
 
 /** In rounds in which warnings become hazards: the hazards now active, and the next warnings. */

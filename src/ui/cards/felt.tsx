@@ -5,6 +5,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
 import { handKind, handValue } from '../../rules/cards/deck';
 import { choicesOf, type Hand, type Move, potOf } from '../../rules/cards/holdem';
+import { sentences } from '../../text/compose';
 import { Button } from '../parts/button';
 import { Announced } from '../parts/notice';
 import { focusFirst } from '../parts/window';
@@ -146,8 +147,8 @@ function resultText({ hand, players, chips, watches }: Sight): string {
   const { seats, won, board } = hand;
   const shown = seats.filter(({ folded }) => !folded).length > 1;
   return (
-    seats
-      .flatMap(({ paid, cards }, seat) => {
+    sentences(
+      ...seats.flatMap(({ paid, cards }, seat) => {
         const gold = won[seat]! - paid;
         if (gold <= 0) return [];
         const who = seat === YOU && !watches ? 'you' : 'other';
@@ -155,7 +156,7 @@ function resultText({ hand, players, chips, watches }: Sight): string {
         if (!shown) return [t(`cards.holdem.won.${who}`, args)];
         const kind = t(`cards.holdem.kind.${handKind(handValue([...cards, ...board]))}`);
         return [t(`cards.holdem.won.${who}With`, { ...args, kind })];
-      })
-      .join(' ') || t('cards.holdem.won.nobody')
+      }),
+    ) || t('cards.holdem.won.nobody')
   );
 }

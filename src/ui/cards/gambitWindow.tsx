@@ -5,6 +5,7 @@ import { pick } from '../../core/random';
 import { autoFill, CROWNS, type Crown, OWN_ARMY } from '../../rules/cards/gambit/army';
 import { type Action, type Battle, dealBattle, playAction } from '../../rules/cards/gambit/battle';
 import { chooseNpcAction } from '../../rules/cards/gambit/regular';
+import { labelled, quoted, sentences } from '../../text/compose';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
@@ -236,15 +237,18 @@ function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Oppo
       ? t('cards.kingsGambit.stake.purse', { gold: table.gold(), stake: refusedStake.stake })
       : t('cards.kingsGambit.stake.night', { name, left: foe.purse() });
   };
-  const stakeNote = [
+  const stakeNote = sentences(
     stake > 0 ? t('cards.kingsGambit.stake.what', { pay: stake * 2, stake, name }) : t('cards.holdem.fun'),
     limit(),
-  ].join(' ');
+  );
   return (
     <>
       <p class="message">
         <Announced
-          text={`${said ? `${name}: “${said}”` : t('cards.kingsGambit.next.chooseRegular')} ${advice()}`}
+          text={sentences(
+            said ? labelled(name, quoted(said)) : t('cards.kingsGambit.next.chooseRegular'),
+            advice(),
+          )}
         />
       </p>
       <Section title={t('cards.kingsGambit.head.regulars')} />
@@ -299,12 +303,12 @@ function resultText({ battle, foe, stake }: Game, hasWon: boolean): string {
   // Each outcome has three comments; the number of rounds picks one.
   const bark = t(BARKS[hasWon ? 'lost' : 'won'][battle.round % 3]!);
   const isSpent = stake > 0 && foe.purse() < foe.stake;
-  return [
+  return sentences(
     gold(),
-    `“${bark}”`,
-    ...(isSpent ? [t('cards.kingsGambit.result.nightSpent', { name })] : []),
+    quoted(bark),
+    isSpent && t('cards.kingsGambit.result.nightSpent', { name }),
     t('cards.kingsGambit.next.over'),
-  ].join(' ');
+  );
 }
 
 function regularText(regular: Opponent, forGold: boolean): string {
@@ -322,7 +326,7 @@ function regularText(regular: Opponent, forGold: boolean): string {
     if (!forGold) return t('cards.kingsGambit.regular.rarezi');
     if (left < stake) return t('cards.kingsGambit.regular.forFun');
     const least = t('cards.kingsGambit.regular.least', { stake });
-    return `${least}. ${t('cards.kingsGambit.regular.nightLeft', { left })}`;
+    return sentences(least, t('cards.kingsGambit.regular.nightLeft', { left }));
   };
-  return `${t(`cards.kingsGambit.tier.${tier}.blurb`)} ${fields}. ${pays()}.`;
+  return sentences(t(`cards.kingsGambit.tier.${tier}.blurb`), fields, pays());
 }

@@ -14,6 +14,7 @@ import type { TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 import { crownsOf, type TableSeat as StateSeat, type TableState } from '../../rules/online/tables';
+import { sentences } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { Face } from '../inventory/paperDoll';
 import { messageBox } from '../notify';
@@ -148,10 +149,10 @@ function lossOf(game: TableGame, state: TableState | null): { text: string; pres
   const { gold: stake, forCard } = state.seats[state.you] ?? { gold: 0, forCard: false };
   if (game !== 'holdem') {
     const rival = state.seats[1 - state.you]?.name ?? '';
-    const text = [
+    const text = sentences(
       t(stake > 0 ? 'cards.kingsGambit.words.forfeit.meaning' : 'cards.table.leaveSure'),
-      ...(forCard ? [t('cards.nimbrel.leaveSure', { name: rival })] : []),
-    ].join(' ');
+      forCard && t('cards.nimbrel.leaveSure', { name: rival }),
+    );
     const press =
       stake > 0 ? t('cards.kingsGambit.press.forfeit', { stake }) : t('cards.kingsGambit.press.forfeitFun');
     return { text, press };
@@ -433,7 +434,7 @@ function Game(props: {
           end && {
             winner: end.winner === null ? null : end.winner === own ? 0 : 1,
             isForfeit: end.by !== 'won',
-            text: [...results, ...(watches ? [] : [t('cards.kingsGambit.rarezi.next.over')])].join(' '),
+            text: sentences(...results, !watches && t('cards.kingsGambit.rarezi.next.over')),
           }
         }
         clock={clock}
@@ -445,7 +446,7 @@ function Game(props: {
   const after = end && (
     <>
       <p>
-        <Announced text={results.join(' ')} />
+        <Announced text={sentences(...results)} />
       </p>
       {again}
     </>
@@ -462,7 +463,7 @@ function Game(props: {
         clock={clock}
         hurries={playing && left <= HURRY_S}
         lostCard={end?.card ?? null}
-        news={results.join(' ')}
+        news={sentences(...results)}
         end={(lays) => host.act({ lays })}
         after={again}
       />
@@ -612,7 +613,10 @@ function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
           {game === 'gambit' && (
             <p class="plain">
               {board.champion === null
-                ? `${t('cards.kingsGambit.rarezi.board.noChampion')} ${t('cards.kingsGambit.rarezi.board.needs', GRANDMASTER)}`
+                ? sentences(
+                    t('cards.kingsGambit.rarezi.board.noChampion'),
+                    t('cards.kingsGambit.rarezi.board.needs', GRANDMASTER),
+                  )
                 : t('cards.kingsGambit.rarezi.board.champion', { name: board.champion })}
             </p>
           )}

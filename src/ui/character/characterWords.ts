@@ -32,7 +32,7 @@ export function careerTraits(career: Career): Record<'pools' | 'gifts' | 'burden
     traits.filter(([kind]) => BURDENS.includes(kind) === isBurden).map(([, line]) => line);
   return {
     pools: [
-      t('sheet.trait.magic', { factor: String(multiplier) }),
+      t('sheet.trait.magic', { factor: multiplier }),
       t('sheet.trait.life', { points: career.hitPointsPerLevel }),
     ],
     gifts: [

@@ -4,6 +4,7 @@ import { FACES } from '../../rules/character/chargen';
 import { CLASSES, classAbout, className, type PlayerClass } from '../../rules/character/classes';
 import { RACES, type Race, raceName } from '../../rules/character/races';
 import { ATTRIBUTES } from '../../rules/entity';
+import { sentences } from '../../text/compose';
 import { translate } from '../../text/textManager';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
@@ -18,7 +19,7 @@ const GIANT_LINES = [1, 2, 3, 4, 5, 6] as const;
 
 const raceAbout = ({ key, about }: Race): string =>
   key === 'giant'
-    ? GIANT_LINES.map((line) => t(`chargen.giant.desc${line}`)).join(' ')
+    ? sentences(...GIANT_LINES.map((line) => t(`chargen.giant.desc${line}`)))
     : translate(`race.${key}.about`, about);
 const homelandOf = ({ key, homeland }: Race): string =>
   key === 'giant'

@@ -7,6 +7,7 @@ import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
 import { nameOf } from '../../rules/tableNames';
+import { numberText, percentText } from '../../text/textManager';
 import { itemName } from '../inventory/itemWords';
 import { t } from '../words';
 import { signed, skillName } from './characterWords';
@@ -15,7 +16,7 @@ import './character.css';
 /** The figures are calculated against this foe, at the player's level. */
 const SPARRING_PARTNER = FOE.Warrior;
 
-export const percent = (value: number): string => `${Math.round(value)}%`;
+export const percent = (value: number): string => percentText(value / 100);
 export const span = (min: number, max: number): string => `${min}–${max}`;
 
 /** Null if the calculation fails. */
@@ -83,7 +84,7 @@ export function CombatFigures({
         />
         <Figure
           name={t('stats.perSwing')}
-          value={card.perSwing.toFixed(1)}
+          value={numberText(card.perSwing, 1)}
           sub={t('stats.perSwing.sub')}
           tip={t('stats.perSwing.tip')}
         />
@@ -104,7 +105,7 @@ export function CombatFigures({
         />
         <Figure
           name={t('stats.defence.armour')}
-          value={card.armour.mean.toFixed(1)}
+          value={numberText(card.armour.mean, 1)}
           sub={t('stats.defence.toBeHit', { mod: signed(-card.avoids) })}
           tip={[
             t('stats.defence.armourTip'),
@@ -117,7 +118,7 @@ export function CombatFigures({
         {entity.avoidsHit ? (
           <Figure
             name={t('stats.defence.biography')}
-            value={`${signed(-entity.avoidsHit)}%`}
+            value={`${entity.avoidsHit < 0 ? '+' : ''}${percentText(-entity.avoidsHit / 100)}`}
             sub={t('stats.defence.biographySub')}
             tip={t('stats.defence.biographyTip')}
           />

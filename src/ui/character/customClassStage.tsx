@@ -20,6 +20,7 @@ import {
   TOLERATED,
   type Tolerance,
 } from '../../rules/entity';
+import { sentences } from '../../text/compose';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Section, StepRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
@@ -215,7 +216,7 @@ export function planText(plan: ClassPlan): string {
   const skills = TIERS.map((tier) => `${plan[tier].length}/${SKILLS_OF[tier]}`).join(' ');
   const fault = planFault(plan);
   const state = t('chargen.own.state', { skills, left, balance: planBalance(plan) });
-  return fault ? `${state} ${t(`chargen.own.fault.${fault}`)}` : state;
+  return sentences(state, fault && t(`chargen.own.fault.${fault}`));
 }
 
 export function CustomClassStage(props: StageProps & { readonly page: PlanPage }) {

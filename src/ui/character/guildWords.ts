@@ -18,6 +18,7 @@ import {
   verdictOn,
 } from '../../rules/guilds/reviews';
 import { nameOf } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
 import { t } from '../words';
 import { skillName, skillNames } from './characterWords';
 
@@ -37,13 +38,13 @@ export function missingForRank(character: Entity, guild: GuildRow, rank: number,
   if (lacks.some(({ what }) => what !== 'reputation'))
     words.push(t('guild.rankNeeds.skills', { skills: skillNames(guild.skills) }));
   if (lacks.some(({ what }) => what === 'reputation')) words.push(t('serve.errandsCount'));
-  return words.map((word) => `${word}.`).join(' ');
+  return sentences(...words);
 }
 
 /** What a member reads who qualifies for the next rank. */
 export function earnedWords(membership: Membership, now: number): string {
   const days = daysToPromotion(membership, now);
-  return days > 0 ? `${t('guild.rankNeeds.paced', { days })}.` : t('guild.rankNeeds.earned');
+  return days > 0 ? sentences(t('guild.rankNeeds.paced', { days })) : t('guild.rankNeeds.earned');
 }
 
 /** The result of the next review as things are today; null if the rank will not change. */

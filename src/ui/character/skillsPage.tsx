@@ -17,6 +17,7 @@ import {
   specialisationRefusal,
 } from '../../rules/character/specialisations';
 import { SKILLS, type Skill } from '../../rules/entity';
+import { labelled } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { yesNo } from '../parts/messageBox';
@@ -37,7 +38,7 @@ export function SkillsPage({ host }: SheetPageProps) {
   const open = SPECIALISATION_IDS.filter((id) => specialisationRefusal(entity, id) === null);
   const specialise = () =>
     pickFromList(
-      open.map((id) => `${specialisationName(id)}: ${specialisationAbout(id)}`),
+      open.map((id) => labelled(specialisationName(id), specialisationAbout(id))),
       async (index) => {
         const id = open[index]!;
         const asked = t('schools.choose', { name: specialisationName(id) });

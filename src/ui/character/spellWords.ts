@@ -5,7 +5,8 @@ import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
 import { chanceAt, durationAt, EFFECTS, effectName, magnitudeAt } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
 import { nameOf } from '../../rules/tableNames';
-import { listText } from '../../text/textManager';
+import { labelled } from '../../text/compose';
+import { listText, percentText } from '../../text/textManager';
 import { t } from '../words';
 import { skillName } from './characterWords';
 
@@ -29,10 +30,11 @@ export function effectLine(caster: Entity, effect: SpellEffect, element?: number
     ...(figures.includes('m') && max > 0
       ? [each ? t('spells.each', { points, n: playSeconds(1) }) : points]
       : []),
-    ...(/[cs]/.test(figures) ? [`${chanceAt(effect, caster.level)}%`] : []),
+    ...(/[cs]/.test(figures) ? [percentText(chanceAt(effect, caster.level) / 100)] : []),
     ...(minutes > 0 ? [lastingText(minutes)] : []),
   ];
-  return `${nameOf('effect', effectName(effect, element))}${parts.length > 0 ? `: ${listText(parts)}` : ''}`;
+  const name = nameOf('effect', effectName(effect, element));
+  return parts.length > 0 ? labelled(name, listText(parts)) : name;
 }
 
 /** How the figures of an effect grow with the caster's level. */

@@ -3,6 +3,7 @@ import { reputationWith } from '../../rules/guilds/factions';
 import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
 import { wornItems } from '../../rules/items/worn';
 import { nameOf } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { itemName } from '../inventory/itemWords';
 import { Figures } from '../parts/pieces';
@@ -23,11 +24,11 @@ const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: 
       title === undefined || rank >= highest
         ? []
         : [
-            `${t('guild.rankNeeds.next', { title: nameOf('guild', title) })}.`,
+            t('guild.rankNeeds.next', { title: nameOf('guild', title) }),
             missingForRank(member, row, rank + 1, owedBy(guild)) || earnedWords(membership, now),
           ];
     const lines = [reviewWords(member, row, now) ?? [], next].flat();
-    return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];
+    return lines.length > 0 ? [sentences(nameOf('guild', row.name), ...lines)] : [];
   });
 
 /** Reputation with each temple that has heard of the character. */
@@ -64,7 +65,7 @@ export function StandingPage({ host }: SheetPageProps) {
             .law()
             .map(({ region, word, notes }) => [
               region,
-              notes.length > 0 ? t('pause.law.wordNote', { word, note: notes.join(' ') }) : word,
+              notes.length > 0 ? t('pause.law.wordNote', { word, note: sentences(...notes) }) : word,
             ])}
         />
         <Section title={t('pause.guilds.title')} />

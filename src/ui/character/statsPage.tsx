@@ -9,6 +9,8 @@ import { carriedWeight } from '../../rules/items/weight';
 import { diseaseOf } from '../../rules/magic/diseases';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { nameOf } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
+import { percentText } from '../../text/textManager';
 import { leftText } from '../crafts/stationWords';
 import { kilograms } from '../inventory/itemWords';
 import { Face } from '../inventory/paperDoll';
@@ -69,7 +71,7 @@ function timeLeft({ minutesLeft, source }: ActiveEffect): string {
 function illnessNote(effect: ActiveEffect): string | undefined {
   if (effect.kind === 'infection') return t('life.infected');
   const disease = diseaseOf(effect);
-  return disease && `${nameOf('illness', disease.words)} ${t('sheet.cures')}`;
+  return disease && sentences(nameOf('illness', disease.words), t('sheet.cures'));
 }
 
 export function StatsPage({ host, close }: SheetPageProps) {
@@ -118,7 +120,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
             <div class="vital">
               <span>{t('sheet.toNext')}</span>
               <Bar value={levelProgressOf(entity)} max={1} label={t('sheet.toNext')} />
-              <b>{Math.floor(levelProgressOf(entity) * 100)}%</b>
+              <b>{percentText(Math.floor(levelProgressOf(entity) * 100) / 100)}</b>
             </div>
             {mayRise && (
               <Button

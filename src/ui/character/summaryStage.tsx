@@ -4,6 +4,7 @@ import { className } from '../../rules/character/classes';
 import { raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type LevelingSystem } from '../../rules/entity';
 import { isActive } from '../../systems/settings/modSettings';
+import { sentences } from '../../text/compose';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
@@ -52,7 +53,7 @@ export function SummaryStage({ creation, send }: StageProps) {
         <p class="from">
           {t('pause.stats.kindCareer', { race: raceName(race), career: className(career), level: 1 })}
         </p>
-        <p>{creation.backStory.join(' ')}</p>
+        <p>{sentences(...creation.backStory)}</p>
         <p>
           <b>{t('sheet.tier.primary')}:</b> {skillNames(career.primarySkills)}
         </p>

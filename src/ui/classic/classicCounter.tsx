@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
+import { labelled } from '../../text/compose';
 import { PieceView } from '../home/pieceView';
 import { Figures } from '../parts/pieces';
 import { type CounterHost, cannot, type Deal, useCounter } from '../trade/useCounter';
@@ -71,7 +72,7 @@ export function ClassicCounter<Page extends string>(props: {
         </div>
       </Place>
       <Place art={ART} part="price" class="paper footer">
-        {notice.text || (shown && [shown.label, shown.value].filter(Boolean).join(': '))}
+        {notice.text || (shown && (shown.value ? labelled(shown.label, shown.value) : shown.label))}
       </Place>
       <ArtButton
         art={ART}

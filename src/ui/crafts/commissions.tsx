@@ -5,6 +5,7 @@ import { useEffect } from 'preact/hooks';
 import { madeFor } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
+import { sentences } from '../../text/compose';
 import { itemName } from '../inventory/itemWords';
 import { useMounted } from '../online/useMounted';
 import { Button } from '../parts/button';
@@ -84,10 +85,11 @@ export function Commissions({ desk, player, region, showMessage }: Props) {
         <div key={row.id}>
           <ActionRow
             label={askedText(row, player.name)}
-            note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
-              pay: desk.money(row.pay, row.currency),
-              poster: row.other,
-            })}. ${leftText(row.hoursLeft)}`}
+            note={sentences(
+              t('prof.work.comm.kind'),
+              t('prof.work.comm.payFrom', { pay: desk.money(row.pay, row.currency), poster: row.other }),
+              leftText(row.hoursLeft),
+            )}
             value={t('prof.work.fill')}
             onPress={() => press(row)}
           />
@@ -146,7 +148,7 @@ function ownText(desk: CommissionDesk, row: Commissioned): string {
   const whose = row.other
     ? t('prof.work.comm.for', { crafter: row.other, piece })
     : t('prof.work.comm.forAny', { piece });
-  return `${whose}. ${t('prof.work.comm.pay', { pay })}`;
+  return sentences(whose, t('prof.work.comm.pay', { pay }));
 }
 
 function ownNote(row: Commissioned): string {

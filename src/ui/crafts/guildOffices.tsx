@@ -25,6 +25,7 @@ import { allOf, MATERIALS_OF_WORK, type Material } from '../../rules/crafts/stor
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import type { Entity } from '../../rules/entity';
 import { type GuildRow, membershipIn } from '../../rules/guilds/guilds';
+import { sentences } from '../../text/compose';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -73,6 +74,16 @@ function GuildOffice({ guild, host, showMessage }: Props & { readonly guild: Gui
       : budget === 0
         ? t('prof.work.noBudget')
         : t('prof.work.budget', { left: silverText(left), budget: silverText(budget) });
+  const orderNote = (order: Office['orders'][number]): string => {
+    const isHere = order.region === here.region;
+    const where = isHere ? t('prof.work.here') : host.regionName(order.region);
+    const state = t('prof.work.yours.where', { where, said: stateOf(order, day) });
+    if (order.kind !== 'writ') return state;
+    return sentences(
+      state,
+      t('prof.work.seat.for', { place: goalText(order.goal, isHere ? here.seat : '', false) }),
+    );
+  };
   return (
     <>
       <Section title={name} />
@@ -82,10 +93,7 @@ function GuildOffice({ guild, host, showMessage }: Props & { readonly guild: Gui
         <ActionRow
           key={order.id}
           label={orderText(order, name)}
-          note={`${t('prof.work.yours.where', {
-            where: order.region === here.region ? t('prof.work.here') : host.regionName(order.region),
-            said: stateOf(order, day),
-          })}${order.kind === 'writ' ? `. ${t('prof.work.seat.for', { place: goalText(order.goal, order.region === here.region ? here.seat : '', false) })}` : ''}`}
+          note={orderNote(order)}
           value={order.state === 'open' ? t('prof.work.withdraw') : ''}
           disabled={order.state !== 'open'}
           onPress={() =>
@@ -227,7 +235,7 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
       <p class="note">
         {kind === 'writ'
           ? t('prof.work.writ.said', { ...held, most: silverText(most) })
-          : `${t('prof.work.contract.said', { ...held, region: here.name })} ${t('prof.defendersCome')}`}
+          : sentences(t('prof.work.contract.said', { ...held, region: here.name }), t('prof.defendersCome'))}
       </p>
       <div class="buttons">
         <Button disabled={why !== null} onPress={post}>

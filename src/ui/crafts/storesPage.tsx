@@ -19,6 +19,7 @@ import {
 import { makeItem } from '../../rules/items/makeItem';
 import { forgeOf } from '../../rules/loot/reforge';
 import { nounFor, thingName } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
 import { askAmount } from '../inventory/askAmount';
 import { buyersText } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -98,7 +99,7 @@ export function StoresPage({
           bag + pack > 0 && t('prof.taken', { n: bag + pack, noun: nounFor(name, bag + pack), where }),
           over > 0 && t('prof.takenOver', { over }),
         ];
-        done(lines.filter(Boolean).join(' '));
+        done(sentences(...lines));
       },
       { deed: t('prof.page.stores.withdraw') },
     );

@@ -19,6 +19,7 @@ import {
 } from '../../rules/crafts/writs';
 import type { ItemRecord } from '../../rules/items/item';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { sentences } from '../../text/compose';
 import { askAmount } from '../inventory/askAmount';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -161,8 +162,8 @@ function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ
     });
   };
   const notes = [
-    `${writKind(writ)}.`,
-    `${t('prof.work.writ.pay', { pay: silverText(writ.pay), done, units: writ.units })}.`,
+    writKind(writ),
+    t('prof.work.writ.pay', { pay: silverText(writ.pay), done, units: writ.units }),
     writ.goal !== 'stores' && t(`prof.seat.${writ.goal}`),
     isOwn
       ? t('prof.work.writ.ownGuild')
@@ -173,7 +174,7 @@ function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ
   return (
     <ActionRow
       label={titleOf(writ, host, writ.units - done)}
-      note={notes.filter(Boolean).join(' ')}
+      note={sentences(...notes)}
       value={units > 0 ? t('prof.work.writ.deliver', { n: units }) : t('prof.more')}
       onPress={() => (units > 0 ? choose() : open(writ))}
     />
@@ -201,9 +202,11 @@ function CommissionCard({
   return (
     <ActionRow
       label={t('prof.asksFor', { poster: commission.poster, piece: pieceText(commission) })}
-      note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.pay', {
-        pay: silverText(commission.pay),
-      })}. ${pieces.length === 0 ? t(lacks) : ''}`}
+      note={sentences(
+        t('prof.work.comm.kind'),
+        t('prof.work.comm.pay', { pay: silverText(commission.pay) }),
+        pieces.length === 0 && t(lacks),
+      )}
       value={t(pieces.length > 0 ? 'prof.work.fill' : 'prof.more')}
       onPress={() => (pieces.length > 0 ? choosePiece(commission.poster, pieces, hand) : open(commission))}
     />
@@ -213,12 +216,12 @@ function CommissionCard({
 function ContractCard({ contract, host, open }: CardProps & { readonly contract: Contract }) {
   const { pay, deeds, guild } = contract;
   const notes = [
-    `${t('prof.work.contract.kind')}.`,
-    `${t('prof.work.contract.pay', {
+    t('prof.work.contract.kind'),
+    t('prof.work.contract.pay', {
       pay: silverText(pay),
       n: deeds - doneOf(host.work, contract),
       deeds,
-    })}.`,
+    }),
     isOfficerOf(host.player, guild)
       ? t('prof.work.contract.ownGuild')
       : t('prof.work.contract.how', { tax: t('prof.percent', { n: WORK_TAX * 100 }) }),
@@ -226,7 +229,7 @@ function ContractCard({ contract, host, open }: CardProps & { readonly contract:
   return (
     <ActionRow
       label={titleOf(contract, host)}
-      note={notes.join(' ')}
+      note={sentences(...notes)}
       value={t('prof.more')}
       onPress={() => open(contract)}
     />

@@ -6,6 +6,7 @@ import { RECIPES, type Recipe } from '../../rules/crafts/recipes';
 import { stationOf } from '../../rules/crafts/stations';
 import type { PostedWork } from '../../rules/crafts/writs';
 import { templateNamed } from '../../rules/items/templates';
+import { sentences } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { Figures } from '../parts/pieces';
 import { Window } from '../parts/window';
@@ -73,7 +74,7 @@ function makingText(recipe: Recipe): string {
     t('prof.page.work.out', { name: materialName(index), n: count }),
   );
   const asked = t('prof.page.work.insRank', { inputs: listText(needs), rank: recipe.rank });
-  return `${asked}. ${t(`prof.page.${station}.away`, { fee })}`;
+  return sentences(asked, t(`prof.page.${station}.away`, { fee }));
 }
 
 /** How a material is gathered or made. */

@@ -1,6 +1,7 @@
 /** The horse's qualities, the state of horse and wagon, and what can be done with them. */
 
 import { GIFTS, type HorseGifts } from '../../rules/property/horse';
+import { percentText } from '../../text/textManager';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -34,9 +35,9 @@ export const showSaddlePanel = (host: SaddleHost): (() => void) =>
             </>
           ))}
           <dt>{t('ride.bond')}</dt>
-          <dd>{Math.round(host.bond)}%</dd>
+          <dd>{percentText(host.bond / 100)}</dd>
           <dt>{t('ride.breath')}</dt>
-          <dd>{Math.round(host.breath * 100)}%</dd>
+          <dd>{percentText(host.breath)}</dd>
         </dl>
       )}
       {host.notes.map((note) => (

@@ -5,6 +5,7 @@ import { render } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { FIGURE_POSES, foeArchive } from '../../core/codes/textures';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { sentences } from '../../text/compose';
 import { announce } from '../announce';
 import { hudText } from '../notify';
 import { Picture } from '../parts/picture';
@@ -76,7 +77,7 @@ export function showNewsCard(news: News): void {
   }
   mount();
   // Its letters appear one after the other, so the card cannot be a live region.
-  announce(`${news.name}. ${news.text}`);
+  announce(sentences(news.name, news.text));
   const id = nextId++;
   cards.value = [...cards.value, { ...news, id, leaves: false }].slice(-MAX_CARDS);
   const typedAfter = (news.text.length / LETTERS_PER_SECOND) * 1000;

@@ -23,6 +23,7 @@ import { soulIn } from '../../rules/magic/soulVessels';
 import { powersOf } from '../../rules/magic/wornEffects';
 import { buyersOf } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
+import { numberText } from '../../text/textManager';
 import { skillName } from '../character/characterWords';
 import { effectLine } from '../character/spellWords';
 import { t } from '../words';
@@ -78,7 +79,7 @@ export const displacedText = (items: readonly ItemRecord[]): string | null =>
 export const itemLabel = (item: ItemRecord): string =>
   countOf(item) > 1 ? `${itemName(item)} (${countOf(item)})` : itemName(item);
 
-export const kilograms = (weight: number): string => String(Math.round(weight * 100) / 100);
+export const kilograms = (weight: number): string => numberText(Math.round(weight * 100) / 100);
 
 /** Items whose use cannot be seen from their figures. */
 const TEAM: ReadonlyMap<number, string> = new Map([

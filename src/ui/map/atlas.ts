@@ -31,7 +31,7 @@ export interface Atlas extends LandPlanes {
 export interface RegionName {
   /** The region's number in `regions`. */
   readonly index: number;
-  readonly name: string;
+  readonly storedName: string;
   /** The centre of its land in map pixels. */
   readonly x: number;
   readonly y: number;
@@ -133,8 +133,8 @@ function updateFromNeighbours(
 }
 
 function nameRegions(planes: LandPlanes, names: readonly string[]): readonly RegionName[] {
-  const sums = names.map((name, index) => ({
-    name,
+  const sums = names.map((storedName, index) => ({
+    storedName,
     index,
     count: 0,
     x: 0,
@@ -152,7 +152,7 @@ function nameRegions(planes: LandPlanes, names: readonly string[]): readonly Reg
     sum.west = Math.min(sum.west, x);
     sum.east = Math.max(sum.east, x);
   }
-  return sums.flatMap(({ name, index, count, x, y, west, east }) =>
-    count > 0 && name ? [{ name, index, x: x / count, y: y / count, width: east - west }] : [],
+  return sums.flatMap(({ storedName, index, count, x, y, west, east }) =>
+    count > 0 && storedName ? [{ storedName, index, x: x / count, y: y / count, width: east - west }] : [],
   );
 }

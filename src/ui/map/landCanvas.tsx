@@ -5,6 +5,7 @@ import { RoadDirectionBits } from '../../core/codes/roads';
 import { clamp } from '../../core/maths/scalar';
 import { runInSlices, runToEnd, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { nameOfRegion } from '../../land/places/placeNames';
 import type { Atlas } from './atlas';
 import { drawGoal, GOAL_INK } from './mapCanvas';
 import { drawLandscape, drawPlace, Lettering, type Projection, symbolScale } from './mapMarks';
@@ -299,7 +300,9 @@ class LandPicture {
     const [hx, hy] = land.at(here.x + 0.5, here.y + 0.5);
     if (view.across > 70) {
       pen.textAlign = 'center';
-      for (const { name, x, y, width } of atlas.regionNames) {
+      for (const region of atlas.regionNames) {
+        const { x, y, width } = region;
+        const name = nameOfRegion(region);
         const letter = clamp((width * land.scale) / name.length / 1.1, 0, 34 * pixel);
         if (!isSeen(x, y) || letter < 11 * pixel) continue;
         pen.font = `600 ${letter}px Cormorant, Georgia, serif`;

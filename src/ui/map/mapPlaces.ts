@@ -6,6 +6,8 @@ export type PlaceKind = 'dungeons' | 'temples' | 'homes' | 'towns' | 'spots' | '
 
 export interface MapPlace {
   readonly name: string;
+  /** The name in the data folder, if it has one. The search finds it too. */
+  readonly storedName?: string;
   readonly region: string;
   readonly kind: PlaceKind;
   /** Size of a town: 1 for villages, 2 for hamlets, 3 for cities. */
@@ -50,7 +52,7 @@ function relevance(name: string, wanted: string): number {
 }
 
 /** Places that match a text, best first. */
-export function findPlaces<Place extends Pick<MapPlace, 'name'>>(
+export function findPlaces<Place extends Pick<MapPlace, 'name' | 'storedName'>>(
   places: readonly Place[],
   text: string,
   limit = MAX_RESULTS,
@@ -58,7 +60,13 @@ export function findPlaces<Place extends Pick<MapPlace, 'name'>>(
   const wanted = text.trim().toLocaleLowerCase();
   if (!wanted) return [];
   const matches = places
-    .map((place) => ({ place, match: relevance(place.name.toLocaleLowerCase(), wanted) }))
+    .map((place) => {
+      const { name, storedName = name } = place;
+      const match = Math.max(
+        ...[name, storedName].map((text) => relevance(text.toLocaleLowerCase(), wanted)),
+      );
+      return { place, match };
+    })
     .filter(({ match }) => match > 0.3)
     .sort((a, b) => b.match - a.match);
   const best = matches[0]?.match ?? 0;

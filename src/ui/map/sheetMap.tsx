@@ -7,6 +7,7 @@ import { type Signal, useSignal } from '@preact/signals';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { isOnMap, type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { isOnSheet, type MapSheet, PROVINCE_SHEET, regionSheets } from '../../land/places/mapSheets';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { folderPicture } from '../classic/folderArt';
 import { Button } from '../parts/button';
 import { vars } from '../parts/vars';
@@ -52,7 +53,7 @@ function regionAt(atlas: Atlas, { x, y }: MapPixel): number | null {
 }
 
 const nameOf = ({ regionNames }: Atlas, region: number | null): string =>
-  regionNames.find(({ index }) => index === region)?.name ?? '';
+  nameOfRegion(regionNames.find(({ index }) => index === region));
 
 /** Draws the picture at its own size, with a dot for each place. */
 function paint(

@@ -5,6 +5,7 @@ import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { PROVINCE_SHEET } from '../../land/places/mapSheets';
 import { type JourneyChoices, type JourneyPlan, journeyText } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
+import { sentences } from '../../text/compose';
 import { useWindowImage } from '../classic/artWindow';
 import { hasClassicMap, PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
@@ -116,7 +117,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
   const refusal = host.hindrance ?? (plan && plan.gold > host.gold ? t('trade.refuse.tooPoor') : null);
   // The price, and why the journey is not possible.
-  useAnnounced(plan ? [journeyText(plan), refusal].filter(Boolean).join('. ') : '');
+  useAnnounced(plan ? sentences(journeyText(plan), refusal) : '');
   const isMarked =
     chosen.value !== null && marked.value !== null && distance(chosen.value.pixel, marked.value.pixel) === 0;
   const mark = (at: MapPixel | null) => {

@@ -13,6 +13,8 @@ import {
 } from '../../net/account/backups';
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
+import { labelled, withMore } from '../../text/compose';
+import { listText } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { GuestNote, useIsGuest } from '../online/guestNote';
 import { Button } from '../parts/button';
@@ -26,7 +28,7 @@ import { agoText } from './ago';
 type Row = BackupRows['here'][number];
 
 const nameOf = ({ title, name, level }: SaveInfo): string =>
-  title || `${name}, ${t('menu.save.level', { level })}`;
+  title || withMore(name, t('menu.save.level', { level }));
 const when = ({ savedAt }: SaveInfo): string => agoText(savedAt, Date.now());
 
 const STATE = { saved: 'menu.cloud.savedWhen', newer: 'menu.cloud.newerWhen' } as const;
@@ -37,7 +39,7 @@ const stateText = ({ state }: Row): string =>
 
 async function sure(question: string, { info }: Backup, yes: string): Promise<boolean> {
   const buttons = [yes, t('keys.cancel')];
-  const body = `${nameOf(info)}, ${info.place}, ${when(info)}`;
+  const body = listText([nameOf(info), info.place, when(info)]);
   return (await messageBox(body, { title: question, buttons, destroys: true })) === 0;
 }
 
@@ -72,7 +74,7 @@ function BackupsWindow({ close }: { close(): void }) {
       const read = saveGame.slots.read(entry.slot);
       if (!read.ok) return t(`menu.save.${read.fault}`);
       const answer = await service.ask('backUp', { key: backupKey(entry), save: read.save });
-      return answer.ok ? null : `${t('menu.cloud.bad')}: ${refusalText(answer)}`;
+      return answer.ok ? null : labelled(t('menu.cloud.bad'), refusalText(answer));
     });
   };
   /** Downloads over the save that the player agreed to replace, or into a free slot. */

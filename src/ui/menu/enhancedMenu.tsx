@@ -6,6 +6,7 @@ import { folderChanged } from '../../systems/data/dataSource';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { labelled, withMore } from '../../text/compose';
 import { showOnline } from '../online/onlineWindow';
 import { attachUiKeys } from '../parts/uiKeys';
 import { anyWindowOpen, inertUnderWindows } from '../parts/windowStack';
@@ -63,7 +64,7 @@ function ContinueCard({ entry, onPress }: { readonly entry: SlotEntry; onPress()
       <SavePicture entry={entry} />
       <span>
         {t('menu.rail.continue')}
-        <small>{`${info.name}, ${info.place}`}</small>
+        <small>{withMore(info.name, info.place)}</small>
         <small>{agoText(info.savedAt, Date.now())}</small>
       </span>
     </button>
@@ -98,11 +99,11 @@ function Home({ onAction }: MenuHost) {
         first={!entry}
         onPress={() => onAction('new')}
       />
-      {!entry && <p class="about">{`${t('menu.new.title')}: ${t('menu.new.blurb')}`}</p>}
+      {!entry && <p class="about">{labelled(t('menu.new.title'), t('menu.new.blurb'))}</p>}
       <Entry label={t('menu.rail.load')} onPress={() => showLoadWindow(load)} />
       <Entry
         label={t('menu.rail.online')}
-        note={`${t('menu.home.realmHead')}: ${t('menu.home.rareziSub')}`}
+        note={labelled(t('menu.home.realmHead'), t('menu.home.rareziSub'))}
         onPress={() =>
           showOnline({
             play(start) {

@@ -6,6 +6,7 @@ import { pageStorage } from '../../systems/pageStorage';
 import { exportSaves, importSaves, SAVE_FILES } from '../../systems/saves/moveSaves';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { withMore } from '../../text/compose';
 import { NoticeLine, useNotice } from '../parts/notice';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow } from '../parts/rows';
@@ -17,7 +18,7 @@ import { slotName } from './saveTile';
 
 /** The player's name for a save, or its character and place. */
 const nameOf = ({ info }: SlotEntry): string =>
-  info ? info.title || `${info.name}, ${info.place}` : t('menu.save.broken');
+  info ? info.title || withMore(info.name, info.place) : t('menu.save.broken');
 
 function MoveSavesWindow({ close }: { close(): void }) {
   const notice = useNotice();

@@ -6,6 +6,7 @@ import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { labelled } from '../../text/compose';
 import { announce } from '../announce';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -87,7 +88,10 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
             label={t('menu.rail.save')}
             note={
               note.value ||
-              `${t('menu.exit.lastSave')}: ${last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none')}`
+              labelled(
+                t('menu.exit.lastSave'),
+                last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none'),
+              )
             }
             onPress={online ? saveNow : () => showSaveWindow(saved)}
           />

@@ -2,6 +2,7 @@
 
 import { saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
+import { withMore } from '../../text/compose';
 import { initialsBadge } from '../hud/glyphs';
 import { Face } from '../inventory/paperDoll';
 import { t } from '../words';
@@ -58,7 +59,7 @@ export function SaveTile(props: {
           <h3>{info ? info.title || info.name || t('menu.save.unnamed') : t('menu.save.broken')}</h3>
           {info ? (
             <>
-              <p>{info.title ? `${info.name}, ${info.place}` : info.place}</p>
+              <p>{info.title ? withMore(info.name, info.place) : info.place}</p>
               <p>
                 {t('menu.save.level', { level: info.level })} · {t('gear.gold', { gold: info.gold })}
               </p>

@@ -5,6 +5,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { type SaveTarget, saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
+import { quoted, withMore } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
@@ -26,7 +27,7 @@ function useSaves() {
   };
   const ask = async (entry: SlotEntry) => {
     const { title, name: character } = entry.info ?? {};
-    const name = title ? `“${title}”` : character || t('menu.save.unnamed');
+    const name = title ? quoted(title) : character || t('menu.save.unnamed');
     const answer = await messageBox(t('menu.load.deleteBody', { name, slot: slotName(entry) }), {
       title: t('menu.load.deleteTitle'),
       buttons: [t('menu.save.delete'), t('keys.cancel')],
@@ -139,7 +140,7 @@ function SaveWindow(props: { close(): void; onSaved(): void }) {
   };
   const replace = async (entry: SlotEntry) => {
     const { slot, info } = entry;
-    const line = info ? `${info.name}, ${info.place}` : t('menu.save.broken');
+    const line = info ? withMore(info.name, info.place) : t('menu.save.broken');
     const answer = await messageBox(t('menu.save.overwrites', { slot, line }), {
       title: t('menu.save.overwrite'),
       buttons: [t('menu.save.overwrite'), t('keys.cancel')],

@@ -13,6 +13,7 @@ import {
   starsAt,
   starsOfCode,
 } from '../../rules/online/firmamentBook';
+import { labelled } from '../../text/compose';
 import { attributeName } from '../character/characterWords';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
@@ -123,7 +124,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
               type="button"
               class={`choosable star ${stateOf(star)}${shown.includes(star.key) ? ' theirs' : ''}`}
               style={{ left: `${star.x}%`, top: `${star.y}%` }}
-              aria-label={`${signName(star)}: ${giftText(star)}`}
+              aria-label={labelled(signName(star), giftText(star))}
               aria-pressed={lit.includes(star.key)}
               data-first={place === 0 ? '' : undefined}
               data-tells=""

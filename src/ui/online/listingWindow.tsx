@@ -8,6 +8,7 @@ import { countOf } from '../../rules/items/stacks';
 import { powerWords } from '../../rules/magic/enchanting';
 import { afterTax, leastBid } from '../../rules/online/market';
 import { conditionOf, fits } from '../../rules/online/wanted';
+import { withMore } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
@@ -128,7 +129,7 @@ function ListingWindow({ host, row, place, actions, close }: WindowProps) {
             <li key={line}>{line}</li>
           ))}
       </ul>
-      <p class="note">{t('market.by', { name: row.owner, place })}</p>
+      <p class="note">{withMore(row.owner, place)}</p>
       {why !== '' && <p class="trouble">{why}</p>}
       <div class="buttons market-buttons">
         <Button main disabled={why !== ''} onPress={main[1]}>

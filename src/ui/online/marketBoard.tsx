@@ -27,6 +27,7 @@ import {
 } from '../../rules/online/market';
 import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
+import { addressText, labelled } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { leftText } from '../crafts/stationWords';
 import { ItemPicture } from '../inventory/itemRow';
@@ -117,7 +118,7 @@ const filterText = ({ currency, family, tier, material }: Filters): string =>
   listText([
     coinName(currency),
     ...(family === '' ? [] : [groupName(family)]),
-    ...(tier === null ? [] : [`${t('market.tier')} ${tier}`]),
+    ...(tier === null ? [] : [labelled(t('market.tier'), tier)]),
     ...(material === null ? [] : [thingName(MATERIALS_OF_WORK.get(material)?.name ?? '')]),
   ]);
 
@@ -250,8 +251,8 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   };
 
   const placeOf = (row: Listing): string => {
-    const town = row.map === null ? '' : host.townOf(row.region, row.map);
-    return row.region === region ? town : t('market.inRegion', { town, region: host.regionName(row.region) });
+    const town = row.map === null ? '' : host.townOf(row.map);
+    return row.region === region ? town : addressText(town, host.regionName(row.region));
   };
   const open = (row: Listing) => {
     const { id: listing, item, price, wanted, auction } = row;
@@ -343,9 +344,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
 
   const { rows = [], counts = [], goldHeld = 0, goldElsewhere = [], more = false } = page.value ?? {};
   const shown =
-    view === 'mine'
-      ? searchListings(rows, query, { nameOf: itemName, townOf: (map) => host.townOf(region, map) })
-      : rows;
+    view === 'mine' ? searchListings(rows, query, { nameOf: itemName, townOf: host.townOf }) : rows;
   const otherCoin = counts.find((count) => count.view === view && count.currency !== currency);
   return (
     <Window
@@ -390,7 +389,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         />
         {view !== 'mine' && (
           <Button onPress={() => showWindow((done) => <FilterWindow filters={filters} close={done} />)}>
-            {`${t('market.filter')}: ${filterText(filters.value)}`}
+            {labelled(t('market.filter'), filterText(filters.value))}
           </Button>
         )}
       </div>

@@ -20,7 +20,7 @@ export interface MarketHost {
   readonly map: number;
   regionName(region: string): string;
   /** Empty if the region has no such place. */
-  townOf(region: string, map: number): string;
+  townOf(map: number): string;
   /** Map ids of the region's places whose name contains the word. */
   townsNamed(word: string): readonly number[];
   /** Moves the goods of a deal. */

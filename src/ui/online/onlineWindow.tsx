@@ -12,6 +12,7 @@ import { nextHourAt } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type Save, type SlotEntry } from '../../systems/saves/saveSlots';
 import type { WorldStart } from '../../systems/worldStart';
+import { sentences, withMore } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -45,11 +46,11 @@ function skyDayWords(now: number): string {
 /** What the shared world will change about an imported character; empty if nothing. */
 function customsNotes({ sections }: Save): string {
   const { levelling, houses, ships } = convertForShared(structuredClone(sections));
-  return [
-    ...(levelling ? [t('online.customs.levelling')] : []),
-    ...(houses.length > 0 ? [t('online.customs.houses', { n: houses.length })] : []),
-    ...(ships > 0 ? [t('online.customs.ships', { n: ships })] : []),
-  ].join(' ');
+  return sentences(
+    levelling && t('online.customs.levelling'),
+    houses.length > 0 && t('online.customs.houses', { n: houses.length }),
+    ships > 0 && t('online.customs.ships', { n: ships }),
+  );
 }
 
 async function restartToTrust(): Promise<void> {
@@ -230,7 +231,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
             {list.value?.map((one) => (
               <div class="character" key={one.id}>
                 <ActionRow
-                  label={`${one.name}, ${t('menu.save.level', { level: one.level })}`}
+                  label={withMore(one.name, t('menu.save.level', { level: one.level }))}
                   note={one.savedAt === null ? t('menu.realm.neverSaved') : one.place}
                   value={t('menu.realm.play')}
                   disabled={busy.value}

@@ -39,6 +39,7 @@ import {
   freeFeatureKeys,
   resetFeatureKeys,
 } from '../../systems/settings/featureKeys';
+import { withMore } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyPrompt } from '../parts/keyPrompt';
@@ -136,7 +137,7 @@ function KeyCell({ action, slot }: { readonly action: Action; readonly slot: Slo
     <button
       type="button"
       class={`choosable binding${waits ? ' armed' : ''}`}
-      aria-label={`${actionName(action)}, ${t(`keys.column.${slot}`)}`}
+      aria-label={withMore(actionName(action), t(`keys.column.${slot}`))}
       onClick={() => arm(action, slot)}
       onKeyDown={clear}
     >

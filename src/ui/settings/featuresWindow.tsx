@@ -24,6 +24,7 @@ import { anySettingChanged, isActive } from '../../systems/settings/modSettings'
 import { specOf } from '../../systems/settings/settings';
 import { isTogether, ruleFor } from '../../systems/settings/sharedRules';
 import { prefSpec, type UiPrefs } from '../../systems/settings/uiPrefs';
+import { sentences } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { pickFromList } from '../parts/pickFromList';
@@ -47,8 +48,9 @@ function keyTexts(actions: readonly Action[]): readonly string[] {
 
 /** What the feature does, when a change takes effect, and its keys. */
 function noteOf(tile: FeatureTile): string {
-  const effect = tile.effect === t('features.effect.atOnce') ? [] : [tile.effect];
-  return [tile.note, ...effect, keyTexts(FEATURES[tile.name].actions ?? []).join(' · ')].join(' ').trim();
+  const isAtOnce = tile.effect === t('features.effect.atOnce');
+  const keys = keyTexts(FEATURES[tile.name].actions ?? []).join(' · ');
+  return [sentences(tile.note, !isAtOnce && tile.effect), keys].join(' ').trim();
 }
 
 /** A feature that is on or off. */
@@ -61,7 +63,7 @@ function Switch({ tile }: { readonly tile: FeatureTile }) {
   return (
     <SwitchRow
       label={title}
-      note={rule ? `${state}. ${t(rule.why)}` : (obstacle ?? noteOf(tile))}
+      note={rule ? sentences(state, t(rule.why)) : (obstacle ?? noteOf(tile))}
       on={isActive(name)}
       disabled={rule !== undefined || obstacle !== undefined}
       onChange={(on) => {

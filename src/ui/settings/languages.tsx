@@ -1,7 +1,5 @@
 /** The choice of language, and the one-time offer of the browser's language. */
 
-import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
 import {
   chooseLanguage,
   isMachineMade,
@@ -20,17 +18,6 @@ import { t } from '../words';
 import { PackRows } from './packRow';
 
 function Languages({ close }: { close(): void }) {
-  /** By language, in that language. */
-  const shares = useSignal<Readonly<Record<string, string>>>({});
-  useEffect(() => {
-    for (const code of LANGUAGES.filter(isMachineMade))
-      offerTexts(code).then(
-        ({ share }) => {
-          shares.value = { ...shares.value, [code]: share };
-        },
-        (error: unknown) => console.warn(`[language] the texts in ${code} cannot be read:`, error),
-      );
-  }, []);
   return (
     <Window title={t('settings.language.name')} size="large" onClose={close}>
       <Cards width={12}>
@@ -40,12 +27,11 @@ function Languages({ close }: { close(): void }) {
             title={languageName(code)}
             first={code === currentLanguage()}
             onPress={() => void chooseLanguage(code).then(close)}
-          >
-            {isMachineMade(code) && <p lang={code}>{shares.value[code] ?? '…'}</p>}
-          </Card>
+          />
         ))}
       </Cards>
       <p class="message">{t('settings.language.machine')}</p>
+      <p class="message">{t('lang.covers')}</p>
       {currentLanguage() !== 'en' && <PackRows code={currentLanguage()} />}
     </Window>
   );
@@ -57,8 +43,8 @@ export const showLanguages = (): (() => void) => showWindow((close) => <Language
 export async function offerLanguage(): Promise<void> {
   const code = languageToOffer();
   if (!code) return;
-  const { text, share } = await offerTexts(code);
-  const rows = isMachineMade(code) ? [text('lang.offer.machine'), share] : [];
+  const text = await offerTexts(code);
+  const rows = isMachineMade(code) ? [text('lang.covers'), text('lang.offer.machine')] : [];
   const answer = await messageBox(rows, {
     title: text('lang.offer'),
     buttons: [text('lang.offer.yes'), text('lang.offer.no')],

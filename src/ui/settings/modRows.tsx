@@ -29,6 +29,7 @@ import {
   writeModSetting,
 } from '../../systems/settings/modSettings';
 import { isTogether, ruleFor, sharedRule } from '../../systems/settings/sharedRules';
+import { quoted } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
@@ -54,7 +55,7 @@ async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   // Keys of the same feature are named by what they do.
   const isAmongOwn = features.some(({ mod }) => mod === wanted.mod);
   const nameOf = (key: FeatureKey) =>
-    isAmongOwn && key.mod === wanted.mod ? `“${actionNameOf(key)}”` : featureName(key);
+    isAmongOwn && key.mod === wanted.mod ? quoted(actionNameOf(key)) : featureName(key);
   const chosen = await messageBox(takenKeyRows(nameOf(wanted), code, holders, features.map(nameOf)), {
     title: featureName(wanted),
     buttons: [t('keys.replace'), t('keys.cancel')],

@@ -1,5 +1,6 @@
 /** Formats a setting's value for display: a percentage, a factor, or a number with its unit. */
 
+import { numberText, percentText } from '../../text/textManager';
 import { t } from '../words';
 
 export interface SettingValueFormat {
@@ -11,9 +12,9 @@ export interface SettingValueFormat {
 
 export function formatSettingValue(value: number, { offBelow, format }: SettingValueFormat = {}): string {
   if (offBelow !== undefined && value < offBelow) return t('menu.toggle.off');
-  if (format === 'raw') return String(Number(value.toFixed(4)));
-  if (format === 'pct') return `${Math.round(value * 100)}%`;
-  if (format === 'mult') return `x${value.toFixed(1)}`;
-  const number = String(Number(value.toFixed(2)));
+  if (format === 'raw') return numberText(value);
+  if (format === 'pct') return percentText(value);
+  if (format === 'mult') return `x${numberText(value, 1)}`;
+  const number = numberText(Math.round(value * 100) / 100);
   return format === undefined ? number : `${number} ${format}`;
 }

@@ -6,6 +6,7 @@ import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
 import { type MutableVec3, pixelOf, type Vec3 } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { npcWorkplace } from '../../life/towns/npcWorkplace';
 import { personCardText } from '../../life/towns/personCard';
 import type { Job, Resident } from '../../life/towns/residents';
@@ -99,9 +100,9 @@ export class Friends {
     const said = hall
       ? t('company.findAt', {
           place: t(`world.building.${places.types.get(hall.building) ?? 0}`),
-          town: home.name,
+          town: nameOfPlace(home),
         })
-      : t('company.findHome', { town: home.name });
+      : t('company.findHome', { town: nameOfPlace(home) });
     hudText(t('company.says', { name: res.name, word: said }));
   }
 

@@ -2,6 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { LOCATION } from '../../core/codes/places';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
 import {
   forgetOldWork,
@@ -39,16 +40,17 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
   const postedHere = () => {
     const here = world.location();
     if (!here) return null;
-    const { regionIndex: region, name, mapTableData } = here;
+    const { regionIndex: region, mapTableData } = here;
     const day = today();
-    const town = { region, name, mapId: mapTableData.mapId, climate: world.climateHere() };
+    const town = { region, name: nameOfPlace(here), mapId: mapTableData.mapId, climate: world.climateHere() };
     return { region, day, posted: [townRequest(town, day), ...workPosted(region, day)] };
   };
-  const regionName = (region: number) => data.maps.getRegion(region)?.name ?? '';
+  const regionName = (region: number) => nameOfRegion(data.maps.getRegion(region));
   /** The region's first city, where its goods are stored. */
   const seatOf = (region: number) => {
-    const { mapTable, mapNames } = data.maps.getRegion(region) ?? { mapTable: [], mapNames: [] };
-    return mapNames[mapTable.findIndex(({ locationType }) => locationType === LOCATION.City)] ?? '';
+    const mapTable = data.maps.getRegion(region)?.mapTable ?? [];
+    const city = mapTable.findIndex(({ locationType }) => locationType === LOCATION.City);
+    return nameOfPlace(data.maps.getLocation(region, city));
   };
   boards.pages.answer('work', () => ({
     label: t('prof.boardWork'),

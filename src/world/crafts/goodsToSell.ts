@@ -4,9 +4,11 @@ import type { LocationRecord } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
 import { pixelKey } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
+import { nameOfPlace } from '../../land/places/placeNames';
 import type { Shelf } from '../../rules/crafts/stores';
 import { buyersOf } from '../../rules/shops/stock';
 import { itemsOfBag } from '../../rules/shops/trade';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { Duty } from '../subjects/hud';
@@ -20,7 +22,7 @@ export class GoodsToSell {
   /** Cached for the map pixel, because finding them reads all towns of the land. */
   #nearest: readonly LocationRecord[] = [];
   /** The nearest town with a kind of shop; null if none of them has one. */
-  readonly #towns = new Map<number, string | null>();
+  readonly #towns = new Map<number, LocationRecord | null>();
   #pixel = '';
 
   constructor(private readonly world: Uses<'buildingName' | 'data' | 'streamer' | 'townHere'>) {}
@@ -45,7 +47,7 @@ export class GoodsToSell {
       left = left.filter(({ buyers }) => !buyers.includes(best));
     }
     return lines.length > 0
-      ? [{ name: t('prof.toSell'), task: lines.join(' '), timeLeft: null, to: null }]
+      ? [{ name: t('prof.toSell'), task: sentences(...lines), timeLeft: null, to: null }]
       : null;
   }
 
@@ -56,10 +58,10 @@ export class GoodsToSell {
     if (site) return world.buildingName(site);
     const shop = t(`world.building.${kind}`);
     const town = this.#nearestTown(kind);
-    return town === null ? shop : t('prof.toSell.in', { shop, town });
+    return town === null ? shop : t('prof.toSell.in', { shop, town: nameOfPlace(town) });
   }
 
-  #nearestTown(kind: number): string | null {
+  #nearestTown(kind: number): LocationRecord | null {
     const { data, streamer } = this.world;
     const { x, y } = streamer.current;
     if (this.#pixel !== pixelKey(x, y)) {
@@ -72,7 +74,7 @@ export class GoodsToSell {
     const found = this.#nearest.find((location) =>
       housesOf(location, data.blocksOf(location)).some(({ building }) => building.data.buildingType === kind),
     );
-    this.#towns.set(kind, found?.name ?? null);
-    return found?.name ?? null;
+    this.#towns.set(kind, found ?? null);
+    return found ?? null;
   }
 }

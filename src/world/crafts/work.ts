@@ -60,6 +60,7 @@ import { input } from '../../systems/input/input';
 import { isActive } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { sentences } from '../../text/compose';
 import { listText, t } from '../../text/textManager';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { itemLabel } from '../../ui/inventory/itemWords';
@@ -166,7 +167,7 @@ export class Work {
     const open = others.isProven(pixel) ? all : all.filter((kind) => !isPrecious(kind));
     const ores = listText(open.map(({ node }) => t(`prof.node.${node}`))) || t('prof.noVeins');
     const text = t('prof.veins', { ores });
-    return open.length < all.length ? `${text} ${t('prof.unproven')}` : text;
+    return sentences(text, open.length < all.length && t('prof.unproven'));
   }
 
   /** Takes over how often all characters of the account have gathered today. */
@@ -298,7 +299,7 @@ export class Work {
     const learnt = learn(record.practice, profession, xp);
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count)));
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
-    hudText(`${t('prof.gathered', { things })} ${lesson}`);
+    hudText(sentences(t('prof.gathered', { things }), lesson));
     if (carriesGoods() && piecesOn(record.goods.bag) >= BAG_CAPACITY) hudText(t('prof.bagFull'));
     this.showNewRank(profession, before);
     this.world.events.gathered.emit({ profession, isGreat });

@@ -23,7 +23,11 @@ function land(worldMinutes: number) {
     data: {
       maps: {
         atMapId: () => ({ region: 1, location: 0 }),
-        getLocation: () => ({ name: 'Aldwick', mapPixel: { x: 50, y: 50 } }),
+        getLocation: () => ({
+          storedName: 'Aldwick',
+          mapPixel: { x: 50, y: 50 },
+          mapTableData: { mapId: 50_050 },
+        }),
         getRegionIndex: () => 1,
         getClimateIndex: () => 231,
       },

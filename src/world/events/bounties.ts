@@ -8,6 +8,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { lwSeed, rollInt } from '../../core/maths/seed';
 import { numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book, moment, text } from '../../core/schema';
+import { nameOfPlace } from '../../land/places/placeNames';
 import {
   priceOn,
   type SiteNearTown,
@@ -69,7 +70,7 @@ export class Bounties implements HuntJournal {
     const { maps } = this.world.data;
     const at = maps.atMapId(mapId);
     const location = at && maps.getLocation(at.region, at.location);
-    return location && { name: location.name, px: location.mapPixel.x, py: location.mapPixel.y };
+    return location && { name: nameOfPlace(location), px: location.mapPixel.x, py: location.mapPixel.y };
   }
 
   #campNear(seed: number, mapId: number): SiteNearTown | null {

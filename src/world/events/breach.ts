@@ -13,15 +13,23 @@ import { Emitter } from '../../core/emitter';
 import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, moment, text } from '../../core/schema';
-import { directionOf, MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
+import {
+  directionOf,
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  type MutableVec3,
+  mapIdOf,
+  type Vec3,
+} from '../../core/units';
 import { RITE_DISTANCE_M } from '../../land/ground/scorch';
+import { nameOfMapId } from '../../land/places/placeNames';
 import {
   type BreachPhase,
   breachAspect,
   breachBody,
   breachCard,
   breachCountdown,
-  breachLordOfDay,
+  breachLord,
   breachPart,
   breachPhase,
   breachSite,
@@ -29,7 +37,6 @@ import {
   dayOfBreach,
   hasPortal,
   isBreachNews,
-  lordTitled,
   playsPortalSound,
 } from '../../life/events/dailyGate';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -214,7 +221,10 @@ export class Breach {
     this.#part = part;
     this.#site = breachSite({ x, y }, day, {
       isFree: (px, py) => this.sites.isFree(px, py),
-      townNear: (px, py) => this.sites.townNear(px, py, TOWN_DISTANCE)?.name ?? null,
+      townNear: (px, py) => {
+        const town = this.sites.townNear(px, py, TOWN_DISTANCE);
+        return town && mapIdOf(town.pixel);
+      },
     });
     return this.#site;
   }
@@ -226,20 +236,24 @@ export class Breach {
     return site && { x: site.px, y: site.py };
   }
 
+  #townOf({ town }: DailyGateSite): string {
+    return nameOfMapId(this.world.data.maps, town);
+  }
+
   get #lordName(): string {
-    return lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`)).name;
+    return breachLord(this.#today).name;
   }
 
   /** Lines that the map shows for the breach. */
-  #mapLines({ place }: DailyGateSite): readonly string[] {
+  #mapLines(site: DailyGateSite): readonly string[] {
     const { worldMinutes, worldPace } = this.world.clock;
     const countdown = this.isForcedOpen ? null : breachCountdown(worldMinutes, worldPace);
-    const lord = lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`));
+    const place = this.#townOf(site);
     const risen = t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) });
     const fell = this.#fallen === this.#today;
     const danger = this.world.player.level < MIN_LEVEL ? 'deadly' : 'grim';
     return [
-      ...breachCard({ place, fell }, countdown, lord, risen),
+      ...breachCard({ place, fell }, countdown, breachLord(this.#today), risen),
       ...(fell ? [] : [t(`breach.danger.${danger}`)]),
     ];
   }
@@ -258,10 +272,10 @@ export class Breach {
     const phase = this.#phase;
     if (!site || phase === 'gone' || this.#fallen === this.#today || !isBreachNews(this.#today)) return null;
     this.#heard = true;
-    if (phase !== 'open') return t(`breach.news.${phase}`, { place: site.place });
+    if (phase !== 'open') return t(`breach.news.${phase}`, { place: this.#townOf(site) });
     const lord = this.#lordName;
-    if (site.place !== this.world.townHere()?.plan.location.name)
-      return tAny('breach.rumour', random, { place: site.place, lord });
+    if (site.town !== this.world.townHere()?.plan.location.mapTableData.mapId)
+      return tAny('breach.rumour', random, { place: this.#townOf(site), lord });
     const { x, y } = this.world.streamer.current;
     const where = t(`talk.direction.${directionOf(site.px - x, y - site.py)}`);
     return tAny('breach.rumourHere', random, { where, lord });

@@ -11,6 +11,7 @@ import type { RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, text } from '../../core/schema';
 import { pickDungeonSites } from '../../land/places/dungeonSites';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import type { WildSite } from '../../land/wilderness/sites';
 import { wayTo } from '../../life/roads/bounties';
 import {
@@ -31,6 +32,7 @@ import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
+import { sentences } from '../../text/compose';
 import { capitalised, t, tAny } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -132,7 +134,7 @@ export class HideoutCamps {
   nameOf({ name, orcs, giants, hideout }: Band): string {
     if (orcs) return t('band.orcs');
     if (!giants) return t(`band.name.${name}`);
-    return t('lw.giants.lair', { place: this.world.data.maps.getRegion(hideout.region)?.name ?? '' });
+    return t('lw.giants.lair', { place: nameOfRegion(this.world.data.maps.getRegion(hideout.region)) });
   }
 
   /** The band that holds a loaded site. */
@@ -178,7 +180,7 @@ export class HideoutCamps {
     const seen = lastBandSighting(band, this.#sightings, now);
     if (!seen) return told;
     const days = Math.floor((now - seen.t) / MINUTES_PER_DAY);
-    return `${told} ${t(seen.to ? 'band.seen' : 'band.seenCamp', { days, to: seen.to })}`;
+    return sentences(told, t(seen.to ? 'band.seen' : 'band.seenCamp', { days, to: seen.to }));
   }
 
   #rumourAbout(band: Band, way: ReturnType<typeof wayTo>, random: RandomSource): string {
@@ -189,15 +191,15 @@ export class HideoutCamps {
       const when = t(`lw.wind.when.${AGO[caged.days] ?? 'days'}`, { n: caged.days });
       return t('lw.wind.caged', { who: captiveNames(caged)[0] ?? '', when, band: capitalised(name), ...way });
     }
-    const place = this.dungeonBeside(band)?.name;
+    const place = nameOfPlace(this.dungeonBeside(band));
     const news = this.#newsOf(band);
-    if (news) return capitalised(t(news, { band: name, place: place ?? '', ...way }));
-    const dives = place !== undefined && diveOf(band, minutes) !== null;
-    if (place !== undefined && !dives) return t('band.rumourBeside', { name, where: way.dir, place });
+    if (news) return capitalised(t(news, { band: name, place, ...way }));
+    const dives = place !== '' && diveOf(band, minutes) !== null;
+    if (place !== '' && !dives) return t('band.rumourBeside', { name, where: way.dir, place });
     const told = capitalised(
       tAny(`lw.rumor.${band.orcs ? 'orcs' : band.giants ? 'giants' : 'outlaws'}`, random, { name, ...way }),
     );
-    return dives ? `${told} ${t('lw.rumor.diving', { place })}` : told;
+    return sentences(told, dives && t('lw.rumor.diving', { place }));
   }
 
   /** Text key of today's news about a band; null for the usual rumour. */
@@ -260,7 +262,7 @@ export class HideoutCamps {
       const name = t(band.orcs || band.giants ? 'lw.lair.rumoured' : 'band.hideout', {
         name: this.nameOf(band),
       });
-      const region = maps.getRegion(band.hideout.region)?.name ?? '';
+      const region = nameOfRegion(maps.getRegion(band.hideout.region));
       const { px: x, py: y } = band.hideout;
       return [{ name, region, kind: 'spots', rank: 0, pixel: { x, y } }];
     });
@@ -293,7 +295,8 @@ export class HideoutCamps {
       this.world.events.campNoticed.emit(x, z);
       const dungeon = this.dungeonBeside(band);
       const dive = dungeon && diveOf(band, this.world.clock.worldMinutes);
-      if (dive) hudText(t(dive === 'home' ? 'lw.dive.home' : 'lw.dive.out', { name, place: dungeon.name }));
+      if (dive)
+        hudText(t(dive === 'home' ? 'lw.dive.home' : 'lw.dive.out', { name, place: nameOfPlace(dungeon) }));
     }
     for (const [key, end] of this.#smoke) {
       if (held.has(key)) continue;

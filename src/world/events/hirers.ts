@@ -6,6 +6,7 @@ import { MAP_PIXEL_METRES, pixelOf, WORLD_HEIGHT } from '../../core/units';
 import { wayTo } from '../../life/roads/bounties';
 import { hirerOf, membersOf, type Trip, tripsOn } from '../../life/roads/wayfarers';
 import type { StandingPerson } from '../../scenes/scene';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { WorldRuntime } from '../worldRuntime';
@@ -51,7 +52,7 @@ export function askForPeople(
     });
     // Several parties may be on the same road.
     return answers.length > 0
-      ? [{ label: t('road.people', { to: road.to }), answer: () => [...new Set(answers)].join(' ') }]
+      ? [{ label: t('road.people', { to: road.to }), answer: () => sentences(...new Set(answers)) }]
       : [];
   });
 }

@@ -4,6 +4,7 @@ import { CLIMATE, isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
 import { baseElevation } from '../../land/ground/elevation';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { waysAt } from '../../land/roads/roadMasks';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
 import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites';
@@ -81,7 +82,7 @@ export class LandSites {
         const town = at && maps.getLocation(at.region, at.location);
         if (!town || !isTown(town.mapTableData.locationType)) continue;
         least = away;
-        nearest = { name: town.name, pixel: town.mapPixel };
+        nearest = { name: nameOfPlace(town), pixel: town.mapPixel };
       }
     }
     return nearest;

@@ -4,6 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { chanceOf, seededRandom } from '../../core/random';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { drawName } from '../../rules/character/names';
 import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -71,7 +72,7 @@ export function tellOfLawless(
       return location && away(location) < RUMOUR_DISTANCE ? [{ location, fate }] : [];
     });
     const [nearest] = told.sort((a, b) => away(a.location) - away(b.location));
-    return nearest ? lawlessRumour(nearest.location.name, nearest.fate) : null;
+    return nearest ? lawlessRumour(nameOfPlace(nearest.location), nearest.fate) : null;
   });
   const fateIn = (location: LocationRecord | null) =>
     location?.dungeon ? fateOf(location.mapTableData.mapId, world.minutes()) : null;
@@ -90,7 +91,7 @@ export function tellOfLawless(
       const fate = isTown(location?.mapTableData.locationType) ? null : fateIn(location);
       if (!fate || fate.seed === heard) return;
       heard = fate.seed;
-      hudText(t('lawless.scream.mouth', { name: location!.name }));
+      hudText(t('lawless.scream.mouth', { name: nameOfPlace(location) }));
     }),
   ];
   return () => {

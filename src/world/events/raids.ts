@@ -13,6 +13,7 @@ import { pick, type RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { RAIDERS, type Raid, type RaidEntry, raidCalled, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
@@ -171,7 +172,7 @@ export class Raids {
     if (this.#beaten.get(raid.key) === null) return;
     this.#raid = raid;
     this.#latest = raid;
-    hudText(t(`raid.begins.${raid.kind}`, { town: this.world.location()?.name ?? '' }));
+    hudText(t(`raid.begins.${raid.kind}`, { town: nameOfPlace(this.world.location()) }));
     hudText(t('raid.bells'));
   }
 
@@ -342,7 +343,7 @@ export class Raids {
     changeSocialReputation(player, 'commoners', REWARD_REPUTATION);
     const { x, y } = streamer.current;
     changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, REWARD_REPUTATION);
-    hudText(t('raid.free', { town: this.world.location()?.name ?? '', gold }));
+    hudText(t('raid.free', { town: nameOfPlace(this.world.location()), gold }));
     this.world.events.townFreed.emit();
   }
 
@@ -352,7 +353,7 @@ export class Raids {
     if (!raid || this.#beaten.get(raid.key) === null) return null;
     const task = t('raid.card.task', { left: this.#raidersLeft(raid) });
     return {
-      name: t('raid.card', { town: this.world.location()?.name ?? '' }),
+      name: t('raid.card', { town: nameOfPlace(this.world.location()) }),
       task,
       timeLeft: null,
       to: null,
@@ -393,7 +394,7 @@ export class Raids {
           clock.worldMinutes < raid.begins
             ? (['rumour', 'rumourHere'] as const)
             : (['rumourNow', 'rumourNowHere'] as const);
-        return tAny(`raid.${px === x && py === y ? here : far}`, random, { town: town.name, hour });
+        return tAny(`raid.${px === x && py === y ? here : far}`, random, { town: nameOfPlace(town), hour });
       }
     }
     return this.#aftermath(random);

@@ -4,6 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
 import { type MapPixel, middleOfPixel, TOWN_BLOCK_METRES } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { roadLine } from '../../land/roads/roadLine';
 import { waysAt } from '../../land/roads/roadMasks';
 import type { Road } from '../../life/roads/wayfarers';
@@ -117,8 +118,12 @@ function roadAlong(
   const yard = yardBefore(to, path);
   return {
     key: `${from.mapTableData.mapId}>${to.mapTableData.mapId}`,
-    from: from.name,
-    to: to.name,
+    get from() {
+      return nameOfPlace(from);
+    },
+    get to() {
+      return nameOfPlace(to);
+    },
     there: to.mapPixel,
     pixels,
     path,

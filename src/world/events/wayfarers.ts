@@ -393,9 +393,10 @@ export class Wayfarers {
     const trip = this.#partyOf(person)?.trip;
     if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
-    const { to } = trip.road;
+    const { to, there } = trip.road;
+    const town = this.world.location()?.mapPixel;
     // Those who rest before the gates of their goal have no way left that the player could share.
-    if (isInYard(trip, minutes) || this.world.location()?.name === to) return [];
+    if (isInYard(trip, minutes) || (town?.x === there.x && town.y === there.y)) return [];
     const time = this.#minutesLeft(trip);
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;

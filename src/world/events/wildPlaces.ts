@@ -8,6 +8,7 @@ import { numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import { type MapPixel, mapIdOf, pixelOf } from '../../core/units';
 import { hashPoint } from '../../land/ground/noise';
+import { nameOfRegion } from '../../land/places/placeNames';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
@@ -98,7 +99,7 @@ export class WildPlaces {
     const { maps } = this.world.data;
     return [...this.#found].map(([mapId, kind]) => {
       const pixel = pixelOf(mapId);
-      const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+      const region = nameOfRegion(maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1));
       return { name: nameOf(kind, pixel), region, kind: 'spots', rank: 0, pixel };
     });
   }

@@ -16,6 +16,7 @@ import { nameOf } from '../../rules/tableNames';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { readSetting } from '../../systems/settings/settings';
+import { labelled } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { showNewsCard } from '../../ui/hud/newsCard';
 import type { Company } from '../company/company';
@@ -172,7 +173,7 @@ export class Revenants {
 
   #tell(revenant: Revenant, text: string): void {
     const name = nameOfRevenant(revenant);
-    showNewsCard({ foe: revenant.mobileType, name, text, line: `${name}: ${text}` });
+    showNewsCard({ foe: revenant.mobileType, name, text, line: labelled(name, text) });
   }
 
   async #waitAtLair(): Promise<void> {

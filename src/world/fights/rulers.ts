@@ -4,6 +4,7 @@ import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { savedForm, section } from '../../core/saveSection';
 import { moment, text } from '../../core/schema';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { RANK } from '../../rules/foes/captains';
 import type { Foe } from '../../scenes/foes/foe';
 import { tAny } from '../../text/textManager';
@@ -51,8 +52,13 @@ export class Rulers {
   #onFoeDied({ owner, entity }: Foe): void {
     const { inner } = this.world.controller;
     if (inner?.mode !== 'dungeon' || owner !== 'place' || entity.rank !== RANK.captain) return;
-    const { name, regionIndex } = inner.location;
-    this.#last = { foe: this.fights.foeName(entity), place: name, region: regionIndex, day: this.#today };
+    const { location } = inner;
+    this.#last = {
+      foe: this.fights.foeName(entity),
+      place: nameOfPlace(location),
+      region: location.regionIndex,
+      day: this.#today,
+    };
   }
 
   readonly section = section(SAVED, {

@@ -7,6 +7,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { growUp, readyToLeave, traitOf } from '../../life/family/children';
 import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
@@ -142,7 +143,7 @@ export class FamilyLife {
     child.work = { town: home.town, building: place.work };
     for (const resident of residentOf(child, home.town)) living.join(home.town, resident);
     const { x, y } = pixelOf(home.town);
-    hudText(t('family.settled', { name: child.given, place: data.maps.placeOn(x, y)?.name ?? '' }));
+    hudText(t('family.settled', { name: child.given, place: nameOfPlace(data.maps.placeOn(x, y)) }));
   }
 
   // --- Moving in and parting
@@ -248,10 +249,10 @@ export class FamilyLife {
     };
   }
 
-  #homeTown({ home }: FamilyMember): string | undefined {
-    if (!home) return undefined;
+  #homeTown({ home }: FamilyMember): string {
+    if (!home) return '';
     const { x, y } = pixelOf(home.town);
-    return this.world.data.maps.placeOn(x, y)?.name;
+    return nameOfPlace(this.world.data.maps.placeOn(x, y));
   }
 
   async #ask(heir: FamilyMember): Promise<void> {

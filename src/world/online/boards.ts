@@ -1,6 +1,7 @@
 /** Adds the shared world's market to the boards of towns. */
 
 import { isTown } from '../../core/codes/places';
+import { nameOfMapId, nameOfRegion } from '../../land/places/placeNames';
 import { accountClient } from '../../net/account/accountClient';
 import type { AccountService } from '../../net/account/accountService';
 import type { Deal } from '../../rules/online/trade';
@@ -35,14 +36,16 @@ export function addMarketPage(
       isGuest: accountClient.session?.guest !== false,
       region: String(regionIndex),
       map: mapTableData.mapId,
-      regionName: (region) => regionOf(region)?.name ?? '',
-      townOf: (region, map) => {
-        const of = regionOf(region);
-        return of?.mapNames[of.mapTable.findIndex(({ mapId }) => mapId === map)] ?? '';
-      },
+      regionName: (region) => nameOfRegion(regionOf(region)),
+      townOf: (map) => nameOfMapId(data.maps, map),
       townsNamed: (word) =>
         (here?.mapTable ?? []).flatMap(({ mapId, locationType }, place) =>
-          isTown(locationType) && here?.mapNames[place]?.toLowerCase().includes(word) ? [mapId] : [],
+          isTown(locationType) &&
+          [here?.mapNames[place], nameOfMapId(data.maps, mapId)].some((name) =>
+            name?.toLocaleLowerCase().includes(word),
+          )
+            ? [mapId]
+            : [],
         ),
       settle,
       settleGold: (deal) =>

@@ -2,6 +2,7 @@
 
 import type { UnknownRecord } from '../../core/loose';
 import { clampedNumber, recordsOf, textOf } from '../../core/loose';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { accountClient } from '../../net/account/accountClient';
 import {
   type AccountService,
@@ -58,7 +59,7 @@ export function commissionDesks(
   return (regionIndex) => {
     const region = String(regionIndex);
     const placeOf = (other: string) =>
-      other === region ? '' : (world.data.maps.getRegion(Number(other))?.name ?? other);
+      other === region ? '' : nameOfRegion(world.data.maps.getRegion(Number(other))) || other;
     /** Sends a request that moves goods. They change here once the service has answered. */
     const tryChange = async <N extends OwnRequest>(
       request: N,

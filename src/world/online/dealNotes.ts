@@ -1,6 +1,7 @@
 /** Lines about goods that came or went without a request, such as the money for a sale. */
 
 import type { Deal, DealNote } from '../../rules/online/trade';
+import { sentences } from '../../text/compose';
 import { listText, t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { moneyText } from '../../ui/online/money';
@@ -36,5 +37,5 @@ export function dealText({ gets, note }: Deal, regionName: (region: string) => s
     min: minutes,
     what,
   };
-  return TEXTS[why].map((key) => t(key, args)).join(' ');
+  return sentences(...TEXTS[why].map((key) => t(key, args)));
 }

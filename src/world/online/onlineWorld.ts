@@ -8,6 +8,7 @@ import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { numberOf, recordOf } from '../../core/loose';
 import { savedForm, section } from '../../core/saveSection';
 import { book, list, text, type Value } from '../../core/schema';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { accountClient } from '../../net/account/accountClient';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { SaveUploader } from '../../net/account/characters';
@@ -436,7 +437,7 @@ export class OnlineWorld {
   #newsOf(deals: readonly Deal[]): readonly string[] {
     const { maps } = this.world.data;
     return deals
-      .map((deal) => dealText(deal, (region) => maps.getRegion(Number(region))?.name ?? ''))
+      .map((deal) => dealText(deal, (region) => nameOfRegion(maps.getRegion(Number(region)))))
       .filter((line) => line !== '');
   }
 

@@ -9,6 +9,7 @@ import { starsAt } from '../../rules/online/firmamentBook';
 import { AURAS } from '../../rules/online/honours';
 import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { switches } from '../../rules/switches';
+import { labelled, sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { showNewsCard } from '../../ui/hud/newsCard';
 import { hudText } from '../../ui/notify';
@@ -26,7 +27,7 @@ function showRisen(level: number, stars: number): void {
 
 function showHonour(kind: 'title' | 'aura', text: string): void {
   const name = t(`lootBanner.honour.${kind}`);
-  showNewsCard({ name, text, line: `${name}: ${text}` });
+  showNewsCard({ name, text, line: labelled(name, text) });
 }
 
 export class Renown {
@@ -97,7 +98,7 @@ export class Renown {
     const earned = answer['auras'];
     for (const aura of AURAS)
       if (Array.isArray(earned) && earned.includes(aura))
-        showHonour('aura', `${t(`account.aura.${aura}`)}. ${t('lootBanner.honour.wear')}.`);
+        showHonour('aura', sentences(t(`account.aura.${aura}`), t('lootBanner.honour.wear')));
     const hour = Math.floor(Date.now() / HOUR);
     if (answer['capped'] !== true || hour === this.#cappedIn) return;
     this.#cappedIn = hour;

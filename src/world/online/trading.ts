@@ -9,6 +9,7 @@ import { type Settlement, TradeSession } from '../../net/relay/tradeSession';
 import { addItemToList } from '../../rules/items/stacks';
 import type { Body } from '../../rules/online/messages';
 import { type Deal, type Goods, removeItems } from '../../rules/online/trade';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
@@ -220,6 +221,6 @@ export class Trading {
 
 function endText({ phase, reason }: TradeSession, name: string): string {
   if (phase === 'done') return t('online.trade.done', { name });
-  const why = REASONS.includes(reason) ? `${t(`online.trade.why.${reason}`, { name })} ` : '';
-  return why + t('online.trade.ended', { name });
+  const why = REASONS.includes(reason) && t(`online.trade.why.${reason}`, { name });
+  return sentences(why, t('online.trade.ended', { name }));
 }

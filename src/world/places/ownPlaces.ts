@@ -4,6 +4,7 @@
  */
 
 import type { MapPixel, Vec3 } from '../../core/units';
+import { nameOfRegion } from '../../land/places/placeNames';
 import {
   MAX_LIGHTS,
   MAX_PARTS,
@@ -22,6 +23,7 @@ import { RING } from '../../scenes/editor/portals';
 import { PoiBook } from '../../systems/data/poiBook';
 import { input } from '../../systems/input/input';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../ui/notify';
@@ -409,12 +411,12 @@ export class OwnPlaces implements Site {
         : metres < METRES_A_KILOMETRE
           ? t('poi.metresAway', { n: Math.round(metres / 10) * 10 })
           : t('poi.kilometresAway', { n: Math.round(metres / METRES_A_KILOMETRE) });
-    return saved ? where : `${where} ${t('poi.unkept')}`;
+    return sentences(where, !saved && t('poi.unkept'));
   }
 
   #markOf({ poi }: PoiEntry): MapPlace {
     const { maps } = this.world.data;
-    const region = maps.getRegion(maps.getRegionIndex(poi.pixel.x, poi.pixel.y) ?? -1)?.name ?? '';
+    const region = nameOfRegion(maps.getRegion(maps.getRegionIndex(poi.pixel.x, poi.pixel.y) ?? -1));
     return { name: poi.name, region, kind: 'spots', rank: 1, pixel: poi.pixel };
   }
 

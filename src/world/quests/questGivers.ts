@@ -42,7 +42,7 @@ export const isWitch = ({ factionId }: Pick<StandingPerson, 'factionId'>): boole
 
 /** A town plan knows only one kind of witch. The coven has the name of its place. */
 export const covenOf = (person: StandingPerson): number =>
-  FACTIONS.find(({ kind, name }) => kind === 'coven' && name === person.scene.location?.name)?.id ??
+  FACTIONS.find(({ kind, name }) => kind === 'coven' && name === person.scene.location?.storedName)?.id ??
   person.factionId;
 
 /** The person's group in the quest lists. Null if they give no quests. */

@@ -16,6 +16,7 @@ import { putAside } from '../../quests/machine/questSaves';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
 import { isStory } from '../../quests/script/definition';
+import { townNameOf } from '../../quests/siteNames';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
 import type { JournalHost, Note, Promised } from '../../ui/journal/questJournal';
@@ -84,7 +85,12 @@ export class QuestJournalHost implements JournalHost {
     const { quests, ended } = this.engine;
     const model = journalModel(
       { active: quests.values(), finished: ended, hidden: [...this.#hidden] },
-      { next: (quest) => this.#next(quest), timeLeft: timeLeftOf, places: (quest) => this.#places(quest) },
+      {
+        next: (quest) => this.#next(quest),
+        timeLeft: timeLeftOf,
+        places: (quest) => this.#places(quest),
+        regionText: (name) => this.engine.host.regionText(name),
+      },
     );
     const finished = model.finished.filter(
       ({ endedAt, beginsAgain }) => beginsAgain || endedAt > this.#clearedAt,
@@ -138,15 +144,15 @@ export class QuestJournalHost implements JournalHost {
       const line = notebookPlaceLine(
         {
           buildingName: site.buildingName,
-          locationName: site.locationName,
-          regionName: site.regionName,
+          locationName: townNameOf(site),
+          regionName: host.regionText(site.regionName),
           here: isHere,
           onMap: this.isOnMap(site),
           find:
             here.mapId === site.mapId
               ? null
               : t('quest.notebook.find', {
-                  direction: host.directionTo(site),
+                  direction: t(`talk.direction.${host.directionTo(site)}`),
                   days: Math.ceil(site.daysAway),
                 }),
         },
@@ -154,7 +160,7 @@ export class QuestJournalHost implements JournalHost {
           somewhere: (region) => t('quest.notebook.somewhere', { region }),
           located: (location, region) =>
             location === region ? location : t('quest.notebook.located', { location, region }),
-          here: t('quest.notebook.here'),
+          here: (where) => t('quest.notebook.here', { where }),
           offMap: t('quest.notebook.offMap'),
         },
       );

@@ -3,7 +3,8 @@
 import { directionOf, MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { QuestEngine } from '../../quests/machine/engine';
-import type { QuestSite } from '../../quests/questHost';
+import type { QuestHost, QuestSite } from '../../quests/questHost';
+import { townNameOf } from '../../quests/siteNames';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { t } from '../../text/textManager';
 import type { CompassMark, GroundPoint } from '../../ui/hud/compass';
@@ -92,11 +93,20 @@ export function wayTo(
 }
 
 /** The destination on the tracker, for the travel map. */
-export function goalOnMap({ goal }: Pick<QuestJournalHost, 'goal'>): readonly MapPlace[] {
+export function goalOnMap(goal: QuestSite | null, host: Pick<QuestHost, 'regionText'>): readonly MapPlace[] {
   if (!goal) return [];
-  const { mapId, locationName, regionName } = goal;
-  const name = t('quest.onMap', { place: locationName });
-  return [{ name, region: regionName, kind: 'spots', rank: 0, pixel: pixelOf(mapId), isGoal: true }];
+  const { mapId, regionName } = goal;
+  const name = t('quest.onMap', { place: townNameOf(goal) });
+  return [
+    {
+      name,
+      region: host.regionText(regionName),
+      kind: 'spots',
+      rank: 0,
+      pixel: pixelOf(mapId),
+      isGoal: true,
+    },
+  ];
 }
 
 /** Position of a building in this town. Null for other places. */

@@ -259,8 +259,8 @@ export class QuestSites {
       mapId: location.mapTableData.mapId,
       buildingKey: 0,
       buildingName: siteType === 'Dungeon' ? nameBeneath(location) : '',
-      locationName: location.name,
-      regionName: this.world.data.maps.getRegion(location.regionIndex)?.name ?? '',
+      locationName: location.storedName,
+      regionName: this.world.data.maps.getRegion(location.regionIndex)?.storedName ?? '',
       daysAway: this.#daysTo(location),
     };
   }

@@ -6,6 +6,7 @@ import type { Quest } from '../../quests/machine/quest';
 import { syncQuestItems } from '../../quests/machine/questPack';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
+import { siteNameOf, townNameOf } from '../../quests/siteNames';
 import {
   drawOffer,
   firstToDo,
@@ -27,6 +28,7 @@ import {
 } from '../../quests/talk/topics';
 import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
+import { addressText } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
@@ -173,8 +175,9 @@ export class QuestTalk {
         ? t(house ? 'quest.way.house' : 'quest.way.here', { name, house })
         : t(house ? 'quest.way.houseSeen' : 'quest.way.hereSeen', { name, house, way });
     }
-    const where = [house, site.locationName === name ? '' : site.locationName].filter(Boolean).join(', ');
-    const way = { name, where: where || site.regionName, direction: host.directionTo(site) };
+    const town = townNameOf(site);
+    const where = addressText(house, town === name ? '' : town) || host.regionText(site.regionName);
+    const way = { name, where, direction: t(`talk.direction.${host.directionTo(site)}`) };
     return t('quest.way.away', way);
   }
 
@@ -232,6 +235,6 @@ export class QuestTalk {
       const giver = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
       return t(this.nearby.membersOnlyGuild(site) ? 'quest.work.members' : giver);
     }
-    return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
+    return t('quest.work.elsewhere', { way: this.#wayTo(siteNameOf(site), site) });
   }
 }

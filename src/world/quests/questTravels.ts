@@ -30,8 +30,8 @@ export class QuestTravels {
       locationType: location?.mapTableData.locationType ?? -1,
       dungeonType: location?.mapTableData.dungeonType ?? -1,
       climate: data.maps.getClimateIndex(x, y),
-      regionName: region === null ? '' : (data.maps.getRegion(region)?.name ?? ''),
-      townName: location?.name ?? '',
+      regionName: region === null ? '' : (data.maps.getRegion(region)?.storedName ?? ''),
+      townName: location?.storedName ?? '',
     };
   }
 

@@ -16,6 +16,7 @@ import { syncQuestItems } from '../../quests/machine/questPack';
 import { questSection } from '../../quests/machine/questSaves';
 import type { Outcome, QuestHost, QuestSite } from '../../quests/questHost';
 import type { QuestLibrary } from '../../quests/script/library';
+import { siteNameOf, townNameOf } from '../../quests/siteNames';
 import { factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import { SPELLS } from '../../rules/magic/spells';
@@ -265,7 +266,7 @@ export class WorldQuests {
     this.world.hud.compassMarks.answer('quest', () =>
       isOn ? questMarks(this.world, this.engine, this.#journal) : [],
     );
-    this.world.hud.mapMarks.answer('quest', () => goalOnMap(this.#journal));
+    this.world.hud.mapMarks.answer('quest', () => goalOnMap(this.#journal.goal, this.engine.host));
     return watchSetting('Gameplay', 'QuestMarks', (on) => {
       isOn = on;
     });
@@ -285,13 +286,13 @@ export class WorldQuests {
     const site = work.nearest();
     if (!site) return null;
     const name = t('quest.meanwhile.living');
-    const { buildingName, locationName } = site;
+    const { buildingName } = site;
     const bed = work.isHere(site) ? null : work.bedUntil(site);
     if (bed) {
-      const { buildingName: inn, locationName: town } = bed;
+      const inn = bed.buildingName;
       const elsewhere = inn ? 'quest.meanwhile.bed' : 'quest.meanwhile.bedTown';
       const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : elsewhere;
-      return { name, text: t(text, { where: buildingName, inn, town }), site: bed };
+      return { name, text: t(text, { where: buildingName, inn, town: townNameOf(bed) }), site: bed };
     }
     const circle = work.membersOnlyGuild(site);
     if (circle) {
@@ -301,7 +302,7 @@ export class WorldQuests {
     const text = work.isHere(site)
       ? t(work.isAtInn ? 'quest.meanwhile.askHost' : 'quest.meanwhile.ask')
       : t(buildingName ? 'quest.meanwhile.work' : 'quest.meanwhile.town', {
-          where: buildingName || locationName,
+          where: siteNameOf(site),
         });
     return { name, text, site };
   }

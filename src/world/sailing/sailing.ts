@@ -6,6 +6,7 @@ import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list, within } from '../../core/schema';
 import { type MapPixel, mapPixelOrigin, metresFromUnits, middleOfPixel, type Vec3 } from '../../core/units';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import { registerModItems } from '../../rules/items/modItems';
@@ -472,9 +473,8 @@ export class Sailing {
     if (boat.within !== '') return t('sea.liesUnder');
     const { x, y } = this.fleet.pixelOf(boat);
     if (!boat.expected && x === streamer.current.x && y === streamer.current.y) return t('sea.liesHere');
-    const region = data.maps.getRegionIndex(x, y);
-    const place =
-      data.maps.placeOn(x, y)?.name ?? (region === null ? null : (data.maps.getRegion(region)?.name ?? null));
+    const region = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
+    const place = nameOfPlace(data.maps.placeOn(x, y)) || nameOfRegion(region);
     return place ? t('sea.lies', { place }) : t('sea.liesOut');
   }
 

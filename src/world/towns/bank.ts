@@ -4,6 +4,7 @@ import type { CpuMesh } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import type { MapPixel } from '../../core/units';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { HULLS, type Hull } from '../../life/sea/hulls';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
@@ -37,7 +38,8 @@ import { type Purse, purchaseShip, shipWorth } from '../../rules/property/ships'
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
 import { keyOf } from '../../systems/input/keyOf';
-import { t } from '../../text/textManager';
+import { sentences } from '../../text/compose';
+import { locationNameText, t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import { showBank } from '../../ui/trade/bankWindow';
@@ -68,10 +70,12 @@ function giveDeed({ items }: Entity, kind: string, name: string): void {
   addItemToList(items, { ...makeByName(kind), name });
 }
 
-/** Removes the deed whose name contains `about`. */
-function takeDeed({ items }: Entity, kind: string, about: string): void {
+/** Removes the deed whose name contains one of the words. */
+function takeDeed({ items }: Entity, kind: string, ...words: readonly string[]): void {
   const { templateIndex } = makeByName(kind);
-  const deed = items.find((item) => item.templateIndex === templateIndex && item.name.includes(about));
+  const deed = items.find(
+    (item) => item.templateIndex === templateIndex && words.some((word) => item.name.includes(word)),
+  );
   if (deed) takeFromList(items, deed);
 }
 
@@ -247,7 +251,7 @@ export class Bank {
    */
   #sellHouse(home: HomeRecord, account: BankAccount): Deal {
     const worth = houseWorth(home);
-    const place = home.location;
+    const place = locationNameText(home.mapId, home.location);
     return {
       label: t(worth > 0 ? 'bank.sellHouse' : 'bank.giveUp', { place }),
       note: t(worth > 0 ? 'bank.sellHouseNote' : 'bank.giveUpNote'),
@@ -258,18 +262,18 @@ export class Bank {
         for (const item of this.holdings.giveUp(home)) addItemToList(player.items, item);
         const along = this.furnishing.giveUp(home, account);
         account.accountGold += worth;
-        takeDeed(player, HOUSE_DEED, place);
+        takeDeed(player, HOUSE_DEED, place, home.location);
         const done = worth > 0 ? t('bank.sold', { gold: worth }) : t('bank.givenUp');
-        return [done, ...(along ? [along] : [])].join(' ');
+        return sentences(done, along);
       },
     };
   }
 
   #grant(site: BuildingSite, price: number): string {
     const { holdings, world, talk } = this;
-    const { regionIndex, name, mapTableData } = site.location;
-    const regionName = world.data.maps.getRegion(regionIndex)?.name ?? '';
-    const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: name };
+    const { regionIndex, storedName, mapTableData } = site.location;
+    const regionName = nameOfRegion(world.data.maps.getRegion(regionIndex));
+    const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: storedName };
     const home = grantHouseDeed(holdings.homes, regionIndex, house, {
       regionName,
       addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
@@ -312,7 +316,7 @@ export class Bank {
       return Math.hypot(ox - x, oz - z);
     };
     const [nearest] = [...talk.namedSites()].sort((a, b) => away(a) - away(b));
-    return nearest ? world.buildingName(nearest) : site.location.name;
+    return nearest ? world.buildingName(nearest) : nameOfPlace(site.location);
   }
 
   /** The player can buy one ship of each kind, and sell it back. */
@@ -376,6 +380,6 @@ export class Bank {
     });
     const away = ({ x, y }: MapPixel) => Math.hypot(x - here.x, y - here.y);
     const [nearest] = harbours.sort((a, b) => away(a.mapPixel) - away(b.mapPixel));
-    return nearest ? { name: nearest.name, pixel: nearest.mapPixel } : null;
+    return nearest ? { name: nameOfPlace(nearest), pixel: nearest.mapPixel } : null;
   }
 }

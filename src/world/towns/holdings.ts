@@ -6,6 +6,7 @@ import { Emitter } from '../../core/emitter';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { amount, book, flag, list, moment, retired, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { yearsSince } from '../../life/family/ages';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
@@ -18,7 +19,8 @@ import { type BankAccount, collectLoans, loansToRemind } from '../../rules/prope
 import { type HomeRecord, isHome } from '../../rules/property/homes';
 import { HOUSEHOLD, IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import type { BuildingSite, Scene } from '../../scenes/scene';
-import { t } from '../../text/textManager';
+import { sentences } from '../../text/compose';
+import { locationNameText, t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
@@ -176,7 +178,7 @@ export class Holdings {
     const reminded = this.#day > 0 ? loansToRemind(this.accounts, before, day * MINUTES_PER_DAY) : [];
     this.#day = day;
     for (const { loan, loanDue, region } of reminded) {
-      const place = maps.getRegion(region)?.name ?? '';
+      const place = nameOfRegion(maps.getRegion(region));
       hudText(t('bank.reminder', { gold: loan, when: dateText(loanDue), region: place }));
     }
     const overdue = this.accounts.flatMap((account) =>
@@ -197,7 +199,7 @@ export class Holdings {
   /** Entries for the character sheet. */
   lines(): readonly Holding[] {
     const { maps } = this.world.data;
-    const regionName = (region: number) => maps.getRegion(region)?.name ?? String(region);
+    const regionName = (region: number) => nameOfRegion(maps.getRegion(region)) || String(region);
     const price = (gold: number) => t('trade.price', { gold });
     return [
       ...this.accounts
@@ -207,12 +209,12 @@ export class Holdings {
           value: price(accountGold),
           ...(loan > 0 ? { note: t('holdings.loan', { gold: loan, when: dateText(loanDue) }) } : {}),
         })),
-      ...this.homes.map(({ location, region, since }) => {
+      ...this.homes.map(({ location, mapId, region, since }) => {
         const years = since === undefined ? 0 : yearsSince(since, this.#day);
         const note = regionName(region);
         return {
-          label: t('holdings.house', { place: location }),
-          note: years > 0 ? `${note}. ${t('holdings.since', { n: years })}` : note,
+          label: t('holdings.house', { place: locationNameText(mapId, location) }),
+          note: years > 0 ? sentences(note, t('holdings.since', { n: years })) : note,
         };
       }),
     ];

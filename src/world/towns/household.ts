@@ -33,6 +33,7 @@ import { personCardText } from '../../life/towns/personCard';
 import { portraitOf } from '../../life/towns/resident';
 import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { showCutscene } from '../../ui/journal/cutscene';
@@ -177,7 +178,7 @@ export class Household {
     const kin = this.#talk(person);
     if (kin) {
       return [
-        { label: courtshipLine('family'), answer: () => kin.lines.join(' ') },
+        { label: courtshipLine('family'), answer: () => sentences(...kin.lines) },
         { label: t('family.come'), answer: () => kin.refusal },
       ];
     }

@@ -6,6 +6,7 @@ import { BUILDING, isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { uncoated } from '../../life/towns/coats';
 import { getOutOfPractice } from '../../rules/character/practise';
 import { skillName } from '../../rules/character/skills';
@@ -143,7 +144,7 @@ export class Law {
   }
 
   #regionName(region: number): string {
-    return this.world.data.maps.getRegion(region)?.name ?? t('pause.law.region', { i: region });
+    return nameOfRegion(this.world.data.maps.getRegion(region)) || t('pause.law.region', { i: region });
   }
 
   #charge(crime: string, region: number): void {

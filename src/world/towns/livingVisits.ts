@@ -4,6 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
+import { nameOfPlace } from '../../land/places/placeNames';
 import type { Crew } from '../../life/towns/livingTown';
 import { createResidents, type Resident } from '../../life/towns/residents';
 import { type Neighbour, STAY_DAYS, visitorsOf } from '../../life/towns/visits';
@@ -76,7 +77,7 @@ export class LivingVisits {
     found.sort((a, b) => a.away - b.away);
     return found.slice(0, MAX_TOWNS).map(({ town }) => ({
       mapId: town.mapTableData.mapId,
-      name: town.name,
+      name: nameOfPlace(town),
       residents: () => this.#residentsOf(town),
     }));
   }

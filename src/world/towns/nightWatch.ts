@@ -12,6 +12,7 @@ import { seededRandom } from '../../core/random';
 import { numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book, count, flag, moment } from '../../core/schema';
 import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { areGatesLocked, GATES } from '../../life/towns/openingHours';
 import { drawName } from '../../rules/character/names';
 import { makeItem } from '../../rules/items/makeItem';
@@ -346,7 +347,7 @@ export class NightWatch {
       void this.fights.hunt(ALARM_GUARDS);
       return;
     }
-    const name = t('watch.keysName', { town: location.name });
+    const name = t('watch.keysName', { town: nameOfPlace(location) });
     pile?.items.push({ ...makeItem(KEYS), name, message: location.mapTableData.mapId });
     hudText(t('watch.keysHang'));
   }

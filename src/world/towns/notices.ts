@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { pick, seededRandom } from '../../core/random';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { standingIn } from '../../rules/law/law';
 import { t } from '../../text/textManager';
 import { messageBox } from '../../ui/notify';
@@ -32,7 +33,7 @@ export function hangNotices(
   world.boards.read.answer('notices', () => {
     const location = world.location();
     if (!location) return;
-    const title = location.name;
+    const title = nameOfPlace(location);
     const pages = [
       {
         label: t('market.notices'),

@@ -4,6 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
 import type { PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
+import { nameOfPlace } from '../../land/places/placeNames';
 import type { Person } from '../../life/towns/resident';
 import type { Skill } from '../../rules/entity';
 import {
@@ -44,6 +45,7 @@ import {
 import { stockShop } from '../../rules/shops/stock';
 import { nameOf } from '../../rules/tableNames';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
+import { addressText, sentences } from '../../text/compose';
 import { listText, t } from '../../text/textManager';
 import { missingForRank } from '../../ui/character/guildWords';
 import { spellLine } from '../../ui/character/spellWords';
@@ -195,7 +197,7 @@ export class TownServices {
     const title = world.buildingName(site);
     const smith = {
       key: keyOf(site),
-      name: `${title}, ${site.location.name}`,
+      name: addressText(title, nameOfPlace(site.location)),
       quality: site.building.data.quality,
     };
     return {
@@ -382,13 +384,13 @@ export class TownServices {
         label: t('serve.join', { name: nameOf('guild', row.name) }),
         answer: () =>
           joinGuild(player, row, clock.ownMinutes)
-            ? [
+            ? sentences(
                 t('serve.joined', {
                   name: nameOf('guild', row.name),
                   title: nameOf('guild', row.titles[0] ?? ''),
                 }),
                 ...rankBrings(row, 0, this.world.others.highestReview),
-              ].join(' ')
+              )
             : t('serve.unfit', { missing: missingForRank(player, row, 0) }),
       };
     }
@@ -403,21 +405,18 @@ export class TownServices {
           const next = row.titles[membership.rank + 1];
           const owed = this.world.others.standing?.owedBy(row.key);
           const missing = missingForRank(player, row, membership.rank + 1, owed);
-          if (next !== undefined && missing === '') return `${t('guild.rankNeeds.paced', { days })}.`;
+          if (next !== undefined && missing === '') return sentences(t('guild.rankNeeds.paced', { days }));
           return next === undefined
             ? t('serve.highest')
-            : [
-                t('serve.notYet', {
-                  title: nameOf('guild', next),
-                  missing,
-                }),
+            : sentences(
+                t('serve.notYet', { title: nameOf('guild', next), missing }),
                 ...laterBrings(row, membership.rank, highest),
-              ].join(' ');
+              );
         }
-        return [
+        return sentences(
           t('serve.promoted', { title: nameOf('guild', title) }),
           ...rankBrings(row, membership.rank, highest),
-        ].join(' ');
+        );
       },
     };
   }
@@ -430,14 +429,15 @@ const seatWords = (row: GuildRow, rank: number): string =>
     : t('guild.seatService', { rank, officer: COUNCIL, master: HEAD });
 
 /** Why the guild does not promote a player to its highest ranks. */
-const chairWords = (): string => {
-  const ranks = t('guild.rankNeeds.seat', { officer: COUNCIL, master: HEAD });
-  return `${ranks}. ${t('guild.rankNeeds.seatMerit', {
-    weeks: MERIT_WEEKS,
-    days: CHAIR_MEMBER_DAYS,
-    age: CHAIR_ACCOUNT_DAYS,
-  })}.`;
-};
+const chairWords = (): string =>
+  sentences(
+    t('guild.rankNeeds.seat', { officer: COUNCIL, master: HEAD }),
+    t('guild.rankNeeds.seatMerit', {
+      weeks: MERIT_WEEKS,
+      days: CHAIR_MEMBER_DAYS,
+      age: CHAIR_ACCOUNT_DAYS,
+    }),
+  );
 
 const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
   listText(services.filter(({ rank }) => rank === wanted).map(({ name }) => t(`guild.service.${name}`)));

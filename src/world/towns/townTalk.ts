@@ -22,6 +22,7 @@ import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
+import { sentences } from '../../text/compose';
 import { capitalised, t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
@@ -125,7 +126,7 @@ export class TownTalk {
       return;
     }
     const relation = world.talk.relation.first(person) ?? (card ? personCardText(card) : null);
-    const about = relation === null ? place : `${place}. ${relation}`;
+    const about = relation === null ? place : sentences(place, relation);
     const asking = this.#questions(person, liking, random);
     const isGuild = site?.building.data.buildingType === BUILDING.GuildHall;
     mountEnhancedTalk({

@@ -17,7 +17,7 @@ const AWAITED_SLICE_MS = 150;
 export async function atlasOf({ heights, maps }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
   const slice = () => (isAwaited() ? AWAITED_SLICE_MS : SLICE_MS);
   const names: string[] = [];
-  for (const { index, name } of maps.regions) names[index] = name;
+  for (const { index, storedName } of maps.regions) names[index] = storedName;
   await runInSlices(paperGrain(), slice);
   const planes = { ...maps.planes, heights: heights.plane };
   const map = { ...planes, places: landMapOf(maps).places };

@@ -2,6 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { IN_A_HURRY, planJourney } from '../../rules/travel/journey';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
 import { isActive } from '../../systems/settings/modSettings';
@@ -52,12 +53,12 @@ function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly 
     hasRoad: () => true,
   };
   const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
-  const { name, mapPixel: pixel, regionIndex } = location;
-  const region = maps.getRegion(regionIndex)?.name ?? '';
+  const { mapPixel: pixel, regionIndex } = location;
+  const region = nameOfRegion(maps.getRegion(regionIndex));
   const drive = { ...plan, minutes: plan.minutes * TIME_FACTOR };
   const price = Math.max(MIN_FARE, Math.round((drive.minutes / 60) * HOUR_PRICE));
   const { minutes, bySea } = outOfTheSun(world, drive);
-  return { name, region, pixel, minutes, price, bySea };
+  return { name: nameOfPlace(location), region, pixel, minutes, price, bySea };
 }
 
 const overLand = (world: WorldRuntime): readonly Way[] =>

@@ -1,6 +1,7 @@
 /** Tells the player before a journey what comes along, and what stays. */
 
 import type { MapPixel } from '../../core/units';
+import { sentences } from '../../text/compose';
 import { capitalised, t } from '../../text/textManager';
 import type { Uses } from '../uses';
 
@@ -11,5 +12,5 @@ export function luggageText({ journeys }: Uses<'journeys'>, sailsTo: MapPixel | 
     const things = all.filter((one) => one.comes === comes).map(({ name }) => name);
     return things.length > 0 ? capitalised(t(key, { things, n: things.length })) : '';
   };
-  return [said('travel.along', true), said('travel.stays', false)].filter(Boolean).join(' ');
+  return sentences(said('travel.along', true), said('travel.stays', false));
 }

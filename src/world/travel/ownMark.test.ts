@@ -11,7 +11,7 @@ function markIn(body: readonly [number, number, number]) {
     body: { pos: body },
     controller: { mode: 'exterior' },
     streamer: { pixelTranslation: (x: number, y: number) => [x * MAP_PIXEL_METRES, 0, y * MAP_PIXEL_METRES] },
-    data: { maps: { getRegion: () => ({ name: 'Corvelline' }), getRegionIndex: () => 1 } },
+    data: { maps: { getRegion: () => ({ storedName: 'Corvelline' }), getRegionIndex: () => 1 } },
   });
   const mark = new OwnMark(world);
   return { mark, played, shown: () => world.hud.compassMarks.all().flat() };

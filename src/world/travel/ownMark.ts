@@ -3,6 +3,7 @@
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
+import { nameOfRegion } from '../../land/places/placeNames';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -37,7 +38,7 @@ export class OwnMark {
     const { maps } = this.world.data;
     if (!this.#at) return null;
     const { x, y } = this.#at;
-    const region = maps.getRegion(maps.getRegionIndex(x, y) ?? -1)?.name ?? '';
+    const region = nameOfRegion(maps.getRegion(maps.getRegionIndex(x, y) ?? -1));
     return { name: t('travel.marked'), region, kind: 'spots', rank: 1, pixel: this.#at };
   }
 

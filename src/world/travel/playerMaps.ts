@@ -6,6 +6,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import { type MapPixel, TOWN_BLOCK_METRES } from '../../core/units';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { areGatesLocked } from '../../life/towns/openingHours';
 import { factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
@@ -144,7 +145,7 @@ export class PlayerMaps {
     const sites = talk.namedSites();
     const marks = world.hud.compassMarks.all().flat();
     showTownMap({
-      name: town.plan.location.name,
+      name: nameOfPlace(town.plan.location),
       width,
       height,
       blocks: town.plan.blocks,
@@ -195,17 +196,20 @@ export class PlayerMaps {
   // --- Travel map
 
   #places(): readonly MapPlace[] {
-    return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
-      mapTable.flatMap(({ mapId, locationType, dungeonType, ...row }, place): MapPlace[] => {
+    return this.world.data.maps.regions.flatMap((record) => {
+      const region = nameOfRegion(record);
+      return record.mapTable.flatMap(({ mapId, locationType, dungeonType, ...row }, place): MapPlace[] => {
         const discovered = row.discovered || this.world.quests.knownPlaces.has(mapId);
         const isGraveyard = dungeonType === DUNGEON.Cemetery;
         const kind = KINDS[locationType] ?? (dungeonType === null || isGraveyard ? 'homes' : 'dungeons');
         if (!discovered && kind !== 'towns') return [];
-        const location = this.world.data.maps.getLocation(index, place);
+        const location = this.world.data.maps.getLocation(record.index, place);
         const rank = RANKS[locationType] ?? 0;
-        return location ? [{ name: location.name, region: name, kind, rank, pixel: location.mapPixel }] : [];
-      }),
-    );
+        if (!location) return [];
+        const { storedName, mapPixel: pixel } = location;
+        return [{ name: nameOfPlace(location), storedName, region, kind, rank, pixel }];
+      });
+    });
   }
 
   openTravelMap(): Promise<void> {
@@ -280,7 +284,7 @@ export class PlayerMaps {
       mark: (at) => own.put(at),
       spotAt: (pixel) => {
         if (!landMapSettings().anywhere || land.climateAt(pixel.x, pixel.y) === CLIMATE.Sea) return null;
-        const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+        const region = nameOfRegion(maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1));
         const about = this.work.veinsOn(pixel);
         return { name: t('travel.spot', { ...pixel }), region, kind: 'spots', rank: 0, pixel, about };
       },
@@ -313,7 +317,9 @@ export class PlayerMaps {
   #harbourNear(): MapPlace | null {
     const { data, streamer } = this.world;
     const harbour = harbourOverLand(data, streamer.current);
-    return harbour && { name: harbour.name, region: '', kind: 'towns', rank: 1, pixel: harbour.mapPixel };
+    return (
+      harbour && { name: nameOfPlace(harbour), region: '', kind: 'towns', rank: 1, pixel: harbour.mapPixel }
+    );
   }
 
   /** Hides rivers if the rivers of the land are turned off. */
@@ -389,7 +395,9 @@ export class PlayerMaps {
       const { landing: there, onward } = destination ?? this.#deckAt(pixel) ?? { landing };
       await world.moveTo(there, onward);
     }
-    hudText(journeyTimeText('travel.arrived', plan.minutes, { place: world.location()?.name ?? name }));
+    hudText(
+      journeyTimeText('travel.arrived', plan.minutes, { place: nameOfPlace(world.location()) || name }),
+    );
   }
 
   readonly section = section(SAVED, {

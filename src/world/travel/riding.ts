@@ -38,6 +38,7 @@ import {
 import { switches } from '../../rules/switches';
 import { input } from '../../systems/input/input';
 import { readSetting, watchSetting } from '../../systems/settings/settings';
+import { labelled, sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
@@ -227,7 +228,7 @@ export class Riding implements Buyer {
       breath: this.#upkeep.breath ?? 1,
       bond: this.#upkeep.bond,
       notes: this.lines().flatMap(({ label, value, note }) =>
-        [`${label}: ${[value, note].filter(Boolean).join('. ')}`].filter(() => value || note),
+        value || note ? labelled(label, value && note ? sentences(value, note) : value || note || '') : [],
       ),
       deeds: this.#deeds(),
     });

@@ -11,6 +11,7 @@ import { yawBetween } from '../../core/maths/scalar';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, text } from '../../core/schema';
 import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
@@ -19,6 +20,7 @@ import { TravelOptions } from '../../rules/travel/travelOptions';
 import { actionName } from '../../systems/input/controlsConfig';
 import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { KeyBar } from '../../ui/hud/keyBar';
 import { JunctionMap } from '../../ui/map/junctionMap';
@@ -227,7 +229,7 @@ export class RoadJourney {
       hudText(t('walk.noRoad'));
       return;
     }
-    const name = maps.placeOn(pixel.x, pixel.y)?.name ?? t('walk.crossroads');
+    const name = nameOfPlace(maps.placeOn(pixel.x, pixel.y)) || t('walk.crossroads');
     this.begin(spotNamed(name, pixel), false, way);
   }
 
@@ -407,7 +409,7 @@ export class RoadJourney {
     this.#interrupted = this.#goal;
     const key = followKeyName();
     const on = key && t('walk.goOn', { key, place: destinationName });
-    const told = [why, on].filter(Boolean).join(' ');
+    const told = sentences(why, on);
     if (told) hudText(told);
   }
 

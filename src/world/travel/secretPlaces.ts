@@ -1,6 +1,7 @@
 /** Undiscovered dungeons of a region. */
 
 import { pick } from '../../core/random';
+import { nameOfPlace } from '../../land/places/placeNames';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Returns a function that reveals a random one and returns its name, or null if all are known. */
@@ -16,6 +17,6 @@ export function secretPlace({ data, quests, streamer }: WorldRuntime): (() => st
   return () => {
     const { mapId, place } = pick(Math.random, unknown);
     quests.knownPlaces.add(mapId);
-    return maps.getLocation(region, place)?.name ?? '';
+    return nameOfPlace(maps.getLocation(region, place));
   };
 }

@@ -3,6 +3,7 @@
  */
 
 import { type MapPixel, mapIdOf, mapPixelAt } from '../../core/units';
+import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { hasWagon } from '../../rules/items/carry';
 import { comesAlong, type HorseView, hasHorse, horseWhereabouts } from '../../rules/property/transport';
 import { t } from '../../text/textManager';
@@ -96,7 +97,7 @@ export class TeamReach {
 
   get stableName(): string {
     const at = this.#stable;
-    const place = at && this.world.data.maps.placeOn(at.x, at.y)?.name;
+    const place = at && nameOfPlace(this.world.data.maps.placeOn(at.x, at.y));
     return place ? t('ride.inStableOf', { place }) : t('ride.inStable');
   }
 
@@ -132,7 +133,7 @@ export class TeamReach {
     const stabled = this.#stable ? [{ what: 'yourHorse', x, z } as const] : NONE;
     return [...this.#waiting(), ...stabled].map(({ what, x, z }) => {
       const pixel = mapPixelAt(x, z);
-      const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';
+      const region = nameOfRegion(maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1));
       return { name: t(`ride.${what}`), region, kind: 'spots', rank: 0, pixel };
     });
   }

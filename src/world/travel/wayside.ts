@@ -4,6 +4,7 @@ import { isTown } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { directionOf, type MapPixel, mapIdOf } from '../../core/units';
 import { hashPoint } from '../../land/ground/noise';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { waysAt } from '../../land/roads/roadMasks';
 import type { Entity } from '../../rules/entity';
 import { GUILDS } from '../../rules/guilds/guilds';
@@ -51,7 +52,7 @@ function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): string
     for (const { x, y } of front) {
       const at = maps.locationAt(x, y);
       const place = at && maps.getLocation(at.region, at.location);
-      if (place && isTown(place.mapTableData.locationType)) return place.name;
+      if (place && isTown(place.mapTableData.locationType)) return nameOfPlace(place);
       for (const { bit, dx, dy } of RoadDirectionBits) {
         const step = { x: x + dx, y: y + dy };
         if (!(waysAt(maps.planes, x, y) & bit) || seen.has(mapIdOf(step))) continue;

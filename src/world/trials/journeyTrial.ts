@@ -44,13 +44,13 @@ export async function journeyTrial(
   const walled = [...cities.values()];
   const [start, goal] = (queryParam('only') ?? '').split('>');
   const played = goal
-    ? drawn.filter(([from, to]) => from.name === start && to.name === goal)
+    ? drawn.filter(([from, to]) => from.storedName === start && to.storedName === goal)
     : [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
   world.skipsDrawing = true;
   const lost: string[] = [];
   for (const [from, to] of played) {
     const end = await play(world, ground, from, to);
-    if (end !== null) lost.push(`${from.name} to ${to.name}: ${end}`);
+    if (end !== null) lost.push(`${from.storedName} to ${to.storedName}: ${end}`);
   }
   world.skipsDrawing = false;
   // Only now: an error ends the trial.
@@ -80,7 +80,7 @@ async function play(
   world: WorldRuntime,
   { journey, fights }: Ground,
   from: LocationRecord,
-  { name, mapPixel }: LocationRecord,
+  { storedName: name, mapPixel }: LocationRecord,
 ): Promise<string | null> {
   const { body, player, clock } = world;
   await world.moveTo(beforeBuilding(world.data, from.mapPixel, BUILDING.Tavern));

@@ -77,5 +77,5 @@ function leftTheWorld(world: WorldRuntime): string | null {
       : null;
   }
   const below = scene.stage.collider.raycast([body.pos[0], body.pos[1] + 0.5, body.pos[2]], [0, -1, 0], 200);
-  return below === Infinity ? `the body fell out of ${scene.location?.name}: ${at}` : null;
+  return below === Infinity ? `the body fell out of ${scene.location?.storedName}: ${at}` : null;
 }

@@ -250,7 +250,7 @@ function record(
     }));
     regions.push({
       index: regionIndex,
-      name: realm?.name ?? '',
+      storedName: realm?.name ?? '',
       factionId: realm?.factionId ?? 0,
       mapNames: own.map(({ name }) => name),
       mapTable,
@@ -260,7 +260,7 @@ function record(
       places.push({
         regionIndex,
         locationIndex,
-        name: place.name,
+        storedName: place.name,
         mapPixel: place.at,
         mapTableData,
         ...planPlace({

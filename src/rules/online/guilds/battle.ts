@@ -2,7 +2,7 @@
 
 import { isRecord, plainText } from '../../../core/loose';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../core/units';
-import { t } from '../../../text/textManager';
+import { numberText, t } from '../../../text/textManager';
 import { isPeerId } from '../frames';
 
 /** Milliseconds between the call and the beginning, and the longest duration of the fight. */
@@ -37,7 +37,7 @@ export function guildBattleHonoursText(honours: BattleHonours | null): string {
   const { silver, xp } = honours;
   return t('guilds.honour.earned', {
     silver: t('prof.silver', { n: silver, coin: 'silver' }),
-    xp: xp.toLocaleString('en-US'),
+    xp: numberText(xp),
   });
 }
 

@@ -1,6 +1,7 @@
 /** Charters: one for each region's first town, held by a guild. A crown's capital also has the Royal Tourney. */
 
-import { t } from '../../../text/textManager';
+import { sentences } from '../../../text/compose';
+import { numberText, t } from '../../../text/textManager';
 import { formatEventTime } from '../letters';
 import type { ChapterRecord } from './battle';
 
@@ -21,16 +22,14 @@ export const CHARTER_PAYS = { crown: 400, palace: 150 } as const;
 function battleNote({ battle }: Seat, now: number): string {
   if (!battle || now >= battle.e * 1000) return '';
   const from = battle.i * 1000;
-  return now < from
-    ? ` ${t('charter.soon', { time: formatEventTime(from, now) })}`
-    : ` ${t('charter.fought')}`;
+  return now < from ? t('charter.soon', { time: formatEventTime(from, now) }) : t('charter.fought');
 }
 
 /** Describes who holds a town, and a coming battle. */
 export function charterLine(seat: Seat, holder = seat.holder, now = Date.now()): string {
   const { name, tier, kingdom } = seat;
   const key = `charter.${tier}.${holder === null ? 'unheld' : 'held'}`;
-  return t(key, { name, kingdom: kingdom || name, holder: holder ?? '' }) + battleNote(seat, now);
+  return sentences(t(key, { name, kingdom: kingdom || name, holder: holder ?? '' }), battleNote(seat, now));
 }
 
 // --- The Royal Tourney
@@ -54,7 +53,7 @@ export const TOURNEY_MIN_WINS = 3;
 
 export function royalTourneyLines(tourney: Tourney | null): readonly string[] {
   if (!tourney) return [];
-  const prize = (tourney.prize ?? 0).toLocaleString('en-US');
+  const prize = numberText(tourney.prize ?? 0);
   const rows = tourney.ladder.map(({ name, wins, losses }, at) =>
     t('tourney.row', { place: at + 1, name: name || t('tourney.someone'), wins, losses }),
   );

@@ -17,6 +17,7 @@ import {
 } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
 import { formatEventTime } from '../../../rules/online/letters';
+import { withMore } from '../../../text/compose';
 import { listText } from '../../../text/textManager';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
@@ -124,7 +125,7 @@ export function MembersPage({ desk, guild }: PageProps) {
       {wishes.map(({ id, name, level }) => (
         <div class="character" key={id}>
           <ActionRow
-            label={`${name}, ${t('menu.save.level', { level })}`}
+            label={withMore(name, t('menu.save.level', { level }))}
             note={t('guilds.wishes')}
             value={t('guilds.takeIn')}
             onPress={() => desk.act('inviteToGuild', { to: id }, t('guilds.came', { name }))}
@@ -137,7 +138,7 @@ export function MembersPage({ desk, guild }: PageProps) {
       {members.map((member) => (
         <ActionRow
           key={member.id}
-          label={`${member.name}, ${t('menu.save.level', { level: member.level })}`}
+          label={withMore(member.name, t('menu.save.level', { level: member.level }))}
           note={rankName(member.rank)}
           value={seen(member)}
           disabled={!mayDo('setRanks', rank, grants) || member.rank <= rank}

@@ -4,6 +4,7 @@ import { MINUTES_PER_DAY } from '../../../core/clock';
 import { isHumanFoe } from '../../../core/codes/foes';
 import { flatDistance } from '../../../core/maths/points';
 import { rollBetween } from '../../../core/random';
+import { nameOfRegion } from '../../../land/places/placeNames';
 import { BAND_NAMES } from '../../../life/roads/hideouts';
 import { TIERS } from '../../../rules/arena/ladder';
 import { lendPitArms, lendPitClothes, takeBackLent } from '../../../rules/arena/lentGear';
@@ -27,6 +28,7 @@ import { nameOf } from '../../../rules/tableNames';
 import type { Foe } from '../../../scenes/foes/foe';
 import type { InnerScene } from '../../../scenes/innerScene';
 import { buzz } from '../../../systems/input/haptics';
+import { withMore } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText, messageBox } from '../../../ui/notify';
@@ -165,7 +167,7 @@ export class Pit {
     this.term = beginTerm(player, days, this.#now, region);
     this.term.held.push(...owed);
     this.#intro = [
-      t('arena.pit.sentenced', { days, region: data.maps.getRegion(region)?.name ?? '' }),
+      t('arena.pit.sentenced', { days, region: nameOfRegion(data.maps.getRegion(region)) }),
       t('arena.pit.rule', { need: this.term.need }),
       t(this.#isDay ? 'arena.pit.cellOpen' : 'arena.pit.cell'),
     ];
@@ -233,7 +235,7 @@ export class Pit {
     this.#secondsOutside = 0;
     term.fled = true;
     this.world.events.crime.emit('Escape', term.region);
-    hudText(t('arena.pit.escaped', { region: this.world.data.maps.getRegion(term.region)?.name ?? '' }));
+    hudText(t('arena.pit.escaped', { region: nameOfRegion(this.world.data.maps.getRegion(term.region)) }));
     hudText(t('arena.stillHeld'));
   }
 
@@ -350,7 +352,7 @@ export class Pit {
     const random = this.fights.stage?.random ?? Math.random;
     const who = drawName('breton', gender, random);
     this.#condemned.set(foe, { name: who, about: t('arena.pit.label') });
-    if (random() < 0.5) return `${who}, ${t('arena.condemned')}`;
+    if (random() < 0.5) return withMore(who, t('arena.condemned'));
     return t('arena.condemnedBilling', {
       who,
       band: t(`band.name.${rollBetween(random, 0, BAND_NAMES - 1)}`),

@@ -15,6 +15,7 @@ import {
   MAX_REVIEW_RANK,
 } from '../../../rules/online/guilds/chapters';
 import { DAILY_STANDING } from '../../../rules/online/guilds/standing';
+import { labelled } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import { messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
@@ -32,8 +33,8 @@ function chapterNotes(): readonly string[] {
     max: DAILY_STANDING,
     receipt: STANDING_FOR_DEEDS,
   };
-  const [rank, standing] = ['rank', 'standing'].map(
-    (entry) => `${t(`notice.chapters.${entry}.name`)}: ${t(`notice.chapters.${entry}.words`, args)}`,
+  const [rank, standing] = ['rank', 'standing'].map((entry) =>
+    labelled(t(`notice.chapters.${entry}.name`), t(`notice.chapters.${entry}.words`, args)),
   );
   return [rank!, '', standing!];
 }

@@ -3,6 +3,7 @@
 import { LOCATION } from '../../../core/codes/places';
 import { Emitter } from '../../../core/emitter';
 import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
+import { nameOfMapId } from '../../../land/places/placeNames';
 import { crownAt } from '../../../life/sea/crowns';
 import { type AccountService, refusalText } from '../../../net/account/accountService';
 import type { PeerRecord } from '../../../net/relay/peer';
@@ -85,10 +86,7 @@ export class OwnGuild {
   readonly open = (): void => {
     const { service, character, settle, world } = this;
     const { maps } = world.data;
-    const townOf = (seat: number) => {
-      const at = maps.atMapId(seat);
-      return (at && maps.getRegion(at.region)?.mapNames[at.location]) ?? '';
-    };
+    const townOf = (seat: number) => nameOfMapId(maps, seat);
     showGuild({ service, character, settle, townOf, trader: world.player, changed: this.#changed });
     void this.reportDeeds().then(() => this.#changed.emit(''));
   };
@@ -108,7 +106,7 @@ export class OwnGuild {
       service,
       character,
       seat,
-      name: region.mapNames[at] ?? region.name,
+      name: nameOfMapId(world.data.maps, seat),
       tier: crown ? 'crown' : 'palace',
       kingdom: crown?.name ?? '',
     });

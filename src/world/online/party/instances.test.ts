@@ -6,7 +6,7 @@ import { Instances } from './instances';
 import type { Mates } from './mates';
 import type { Party } from './party';
 
-const CAVE = { name: 'Cave', mapTableData: { mapId: 7 } } as LocationRecord;
+const CAVE = { storedName: 'Cave', mapTableData: { mapId: 7 } } as LocationRecord;
 const [EVERYBODY, OURS, OUT] = ['Where everybody goes', 'Only you and your party', 'Leave'];
 
 /** Ben stands at the door. Ann leads the party. */

@@ -1,6 +1,7 @@
 /** At a dungeon's entrance, the player chooses between the public one and a private one for them and their party. */
 
 import type { LocationRecord } from '../../../assets/records';
+import { nameOfPlace } from '../../../land/places/placeNames';
 import { isPeerId } from '../../../rules/online/frames';
 import { isClosedToPublic, parseRoom } from '../../../rules/online/rooms';
 import { t } from '../../../text/textManager';
@@ -43,7 +44,7 @@ export class Instances {
 
   get owner(): string | null {
     const { mode, location } = this.world.controller.scene;
-    const isClosed = mode === 'dungeon' && location !== null && isClosedToPublic(location.name);
+    const isClosed = mode === 'dungeon' && location !== null && isClosedToPublic(location.storedName);
     return this.#owner ?? (isClosed ? this.character : null);
   }
 
@@ -73,13 +74,14 @@ export class Instances {
   }
 
   /** Returns false if the player stays outside. */
-  async choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
+  async choose(dungeon: LocationRecord): Promise<boolean> {
     const { party, character } = this;
+    const { mapId } = dungeon.mapTableData;
     const inside = this.#inside(mapId);
     // A party has one dungeon of its own, no matter who enters first.
     const own = party.state?.leader ?? character;
     const isAlone = (party.state?.members.length ?? 1) < 2;
-    const isClosed = isClosedToPublic(name);
+    const isClosed = isClosedToPublic(dungeon.storedName);
     // Strangers may have been everywhere in the public dungeon. Without a connection there are none.
     const isOfQuest = !isClosed && this.isConnected() && this.world.quests.leadsTo(mapId);
     const owners = [...new Set([...inside.keys(), ...(isClosed || isOfQuest ? [] : [null]), own])];
@@ -92,7 +94,7 @@ export class Instances {
     });
     const line = inside.size > 0 ? 'inside' : isClosed ? 'holdLine' : isOfQuest ? 'questHere' : 'line';
     const choice = await messageBox(t(`instance.door.${line}`), {
-      title: name,
+      title: nameOfPlace(dungeon),
       buttons: [...buttons, t('instance.door.leave')],
     });
     const owner = owners[choice];

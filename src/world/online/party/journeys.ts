@@ -4,10 +4,12 @@
  */
 
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
+import { nameOfPlace } from '../../../land/places/placeNames';
 import type { Body } from '../../../rules/online/messages';
 import { parseRoom } from '../../../rules/online/rooms';
 import { journeyText } from '../../../rules/travel/journey';
 import type { InnerScene } from '../../../scenes/innerScene';
+import { sentences } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
@@ -156,17 +158,20 @@ export class Journeys {
 
   // --- The others
 
-  #hearCall(from: string, { name, pixel, members }: Body<'journeyCalled'>): void {
+  #hearCall(from: string, { name: told, pixel, members }: Body<'journeyCalled'>): void {
     // The leader knows who is near. This game may not have the leader's position yet.
     if (this.world.player.health <= 0 || !members.includes(this.party.self)) return;
+    const { maps } = this.world.data;
+    // The leader's game may be in another language.
+    const name = nameOfPlace(maps.placeOn(pixel.x, pixel.y)) || told;
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
-    if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
+    if (maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     this.#offered = to;
     this.#along = null;
     const lines = partyTravelConfirmLines(name, '', this.#sum(to), this.#isIll);
     this.offers.make({
       key: 'journey',
-      text: [t('journey.calls', { name: this.party.nameOf(from) }), ...lines].join(' '),
+      text: sentences(t('journey.calls', { name: this.party.nameOf(from) }), ...lines),
       lapsesAfterMs: ANSWER_TIMEOUT_MS,
       answer: (agrees) => this.#answer(agrees === true),
     });

@@ -3,6 +3,7 @@
 import { QuestAudioSource } from '../../../audio/audio';
 import { pick, type RandomSource, seededRandom } from '../../../core/random';
 import { type Direction, directionOf, pixelOf } from '../../../core/units';
+import { nameOfRegion } from '../../../land/places/placeNames';
 import { orderOf } from '../../../life/towns/orderHalls';
 import { peopleOf } from '../../../life/towns/resident';
 import { individualOf, npcOfIndividual } from '../../../quests/individuals';
@@ -20,17 +21,6 @@ import type { QuestSites } from '../questSites';
 
 const OATHS = 6;
 const JOKES = 6;
-/** In English, the language of the quest texts. */
-const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
-  n: 'north',
-  ne: 'north-east',
-  e: 'east',
-  se: 'south-east',
-  s: 'south',
-  sw: 'south-west',
-  w: 'west',
-  nw: 'north-west',
-};
 /** Kinds of factions, in the order of their numbers in the quest table. */
 const KINDS = [
   'daedra',
@@ -76,6 +66,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       return known.length > 0 ? pick(random, known).id : peopleHere(world);
     },
     factionName: (faction) => factionOf(faction)?.name ?? '',
+    regionText: (name) => nameOfRegion(maps.regions.find(({ storedName }) => storedName === name)) || name,
     directionTo: (site) => direction(world, site),
     word(kind) {
       switch (kind) {
@@ -111,8 +102,8 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   } satisfies Partial<QuestHost>;
 }
 
-function direction(world: Uses<'streamer'>, { mapId }: QuestSite): string {
+function direction(world: Uses<'streamer'>, { mapId }: QuestSite): Direction {
   const here = world.streamer.current;
   const { x, y } = pixelOf(mapId);
-  return DIRECTION_WORDS[directionOf(x - here.x, here.y - y)];
+  return directionOf(x - here.x, here.y - y);
 }

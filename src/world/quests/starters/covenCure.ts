@@ -19,7 +19,7 @@ export class CovenCure {
   ) {}
 
   topics(person: StandingPerson): readonly TalkTopic[] {
-    const isTheirs = person.scene.location?.name === factionOf(FACTION.GlenmorilWitches)?.name;
+    const isTheirs = person.scene.location?.storedName === factionOf(FACTION.GlenmorilWitches)?.name;
     if (!isTheirs || !isWitch(person) || !liveLycanthropy(this.world.player)) return [];
     return [{ label: t('coven.cure.ask'), answer: () => this.#lift() }];
   }

@@ -1,6 +1,7 @@
 /** Rowing boats between the quay of a port and the player's ships that lie off it. */
 
 import type { Vec3 } from '../../../core/units';
+import { nameOfPlace } from '../../../land/places/placeNames';
 import { hasDeed } from '../../../life/sea/hulls';
 import { boardOrLeaveShip, type ShorePosition } from '../../../rules/property/ships';
 import { t } from '../../../text/textManager';
@@ -43,7 +44,7 @@ export class HarbourFerry {
       const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);
       const quay: Vec3 = [corner[0] + outside[0], corner[1], corner[2] + outside[2]];
       const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < REACH_M;
-      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay, port: plan.location.name };
+      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay, port: nameOfPlace(plan.location) };
     }
     return null;
   }

@@ -5,6 +5,7 @@ import type { LocationRecord } from '../../../assets/records';
 import { CLIMATE } from '../../../core/codes/places';
 import { runInSlices, runToEnd, type Steps } from '../../../core/steps';
 import { isOnMap, type MapPixel, mapIdOf, pixelOf } from '../../../core/units';
+import { nameOfPlace } from '../../../land/places/placeNames';
 import type { Reached } from '../../../life/sea/contracts';
 import { isPort } from '../../landings';
 
@@ -17,11 +18,13 @@ export interface Port {
   readonly isIsland: boolean;
 }
 
-const portOf = ({ name, mapPixel, mapTableData }: LocationRecord): Port => ({
-  key: mapTableData.mapId,
-  name,
-  pixel: mapPixel,
-  isIsland: !isOnMap(mapPixel.x, mapPixel.y),
+const portOf = (location: LocationRecord): Port => ({
+  key: location.mapTableData.mapId,
+  get name() {
+    return nameOfPlace(location);
+  },
+  pixel: location.mapPixel,
+  isIsland: !isOnMap(location.mapPixel.x, location.mapPixel.y),
 });
 
 /** Greatest distance by water, in map pixels, between ports that trade. */

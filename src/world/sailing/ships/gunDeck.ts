@@ -12,7 +12,8 @@ import { input } from '../../../systems/input/input';
 import { keyOf } from '../../../systems/input/keyOf';
 import { readModSetting } from '../../../systems/settings/modSettings';
 import { readSetting } from '../../../systems/settings/settings';
-import { t } from '../../../text/textManager';
+import { sentences } from '../../../text/compose';
+import { numberText, t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { ShipPanel } from '../../../ui/sea/shipPanel';
 import type { Uses } from '../../uses';
@@ -156,13 +157,13 @@ export class GunDeck {
     const { kind, name, down, total, yieldAt, captain } = fight;
     const numbers = { name, down, all: total, yieldAt };
     const status = t(kind === 'board' ? 'sea.fight.status' : 'sea.fight.defend', numbers);
-    if (!captain) return status;
-    return `${status} ${t(captain.isDown ? 'sea.fight.captainDown' : 'sea.fight.captain', { captain: captain.name })}`;
+    const about = captain?.isDown ? 'sea.fight.captainDown' : 'sea.fight.captain';
+    return sentences(status, captain && t(about, { captain: captain.name }));
   }
 
   /** Debug values for the panel. */
   #values({ motion }: Boat): string {
-    const figure = (value: number) => value.toFixed(1);
+    const figure = (value: number) => numberText(value, 1);
     const wind = figure(this.fleet.wind.speed);
     return t('sea.panel.values', { speed: figure(motion.speed), goal: figure(motion.goal), wind });
   }
