@@ -26,6 +26,8 @@ interface Mark {
   readonly name: string;
   /** The dungeon of the mark; `NOWHERE` for any other place. */
   readonly binding: RecallBinding;
+  /** Uid of the player's boat, if the mark was set on her deck. It moves with her. */
+  readonly boat?: number;
 }
 
 const INDEX = v.optional(v.pipe(v.number(), v.integer()), -1);
@@ -41,6 +43,7 @@ const SAVED = savedForm(
         TemplateRegionIndex: INDEX,
         TemplateLocationIndex: INDEX,
       }),
+      boat: v.exactOptional(v.number()),
     }),
   ),
 );
@@ -72,7 +75,9 @@ export class Recall {
     const { world } = this;
     const place = placeOf(world);
     const dungeon = world.controller.dungeonLocation;
+    const boat = world.sea.aboard();
     this.#mark = {
+      ...(boat === null || place.inside ? {} : { boat }),
       place,
       name: world.placeName() || t('recall.wild'),
       binding: dungeon
@@ -93,7 +98,9 @@ export class Recall {
     if (this.#returning || world.changing || !world.mayLeave()) return;
     this.#returning = true;
     try {
-      await returnToPlace(world, mark.place, mark.name);
+      const ship = mark.boat === undefined ? null : world.sea.wayAboard(mark.boat);
+      if (ship) await world.moveTo(ship.landing, ship.onward);
+      else await returnToPlace(world, mark.place, mark.name);
       world.playAt(SOUND.SpellBlast, world.body.pos, 0.6);
       if (!this.#arrived(mark)) hudText(t('recall.closed'));
     } finally {

@@ -123,6 +123,8 @@ export class Sailing {
     world.sea.sailsTo.answer('sailing', (harbour) => this.#canSailTo(harbour));
     world.sea.sail.answer('sailing', (harbour) => this.#sailTo(harbour));
     world.sea.boatAt.answer('sailing', (pixel) => this.#boatAt(pixel));
+    world.sea.aboard.answer('sailing', () => this.fleet.playersBoat()?.uid ?? null);
+    world.sea.wayAboard.answer('sailing', (uid) => this.#wayAboard(uid));
     world.journeys.luggage.answer('sailing', (to) => {
       const boat = this.fleet.playersBoat();
       return boat && [{ name: boatLabel(boat, this.fleet.boats), comes: to !== null && this.#canSailTo(to) }];
@@ -435,6 +437,14 @@ export class Sailing {
       return one.within === '' && !one.expected && pixel.x === x && pixel.y === y;
     });
     return boat ? this.#destinationAboard(boat, boat.hull.deck) : null;
+  }
+
+  /** To her deck, or to the quay of the harbour that she was sent to. */
+  #wayAboard(uid: number): Destination | null {
+    const boat = this.fleet.boats.find((one) => one.uid === uid && one.within === '');
+    if (!boat) return null;
+    if (boat.expected) return { landing: onQuay(this.world.data, this.fleet.pixelOf(boat)) };
+    return this.#destinationAboard(boat, boat.hull.deck);
   }
 
   /** The player arrives at this place on deck, or at the helm. */
