@@ -81,6 +81,8 @@ const SAVE_INTERVAL_S = 120;
 /** Seconds until a save after the host has confirmed loot. */
 const SAVE_SOON_S = 1;
 const CLOSING = ['beforeunload', 'pagehide'] as const;
+/** Limits the time step after a long frame or a pause, in seconds. */
+const MAX_FRAME_S = 0.25;
 /** Seconds between checks for a changed look. */
 const LOOK_INTERVAL_S = 2;
 /** Milliseconds between updates while the page is hidden. */
@@ -167,6 +169,7 @@ export class OnlineWorld {
   readonly #features = new Features();
   readonly #work: Work;
   #drawnAt = 0;
+  #passedAt = 0;
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
@@ -331,7 +334,7 @@ export class OnlineWorld {
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
       world.drawing.on(() => this.#frame()),
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on(() => this.#pass()),
       client.changed.on(() => this.#showState()),
       this.#chests.settled.on(() => {
         this.#untilSave = Math.min(this.#untilSave, SAVE_SOON_S);
@@ -493,7 +496,7 @@ export class OnlineWorld {
       client.enter(room, playerLook(world.player), neighboursOf(world));
     }
     const now = performance.now();
-    const seconds = Math.min(0.25, (now - this.#drawnAt) / 1000);
+    const seconds = Math.min(MAX_FRAME_S, (now - this.#drawnAt) / 1000);
     this.#move(seconds);
     this.#players.update(room !== '' && room === client.room);
     this.#meetings.update();
@@ -535,7 +538,11 @@ export class OnlineWorld {
     client.move(pose);
   }
 
-  #pass(seconds: number): void {
+  #pass(): void {
+    // Real time: on a journey by road, a frame plays several steps, and the game would be saved every few seconds.
+    const now = performance.now();
+    const seconds = Math.min(MAX_FRAME_S, (now - this.#passedAt) / 1000);
+    this.#passedAt = now;
     this.#untilLook -= seconds;
     if (this.#untilLook <= 0) this.#sendLook();
     this.#untilSave -= seconds;
