@@ -119,6 +119,11 @@ export class LivingTown {
     this.#people.set(resident.id, resident);
   }
 
+  /** A resident by the seed of their name, also while they are away. */
+  withSeed(seed: number): Resident | undefined {
+    return [...this.#people.values()].find((resident) => resident.seed === seed);
+  }
+
   lend(id: string): void {
     this.#lent.add(id);
   }

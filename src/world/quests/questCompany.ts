@@ -1,6 +1,7 @@
 /** Companions from quests, and what happens if they are lost. */
 
 import type { Climate } from '../../core/codes/places';
+import { runInSlices } from '../../core/steps';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestResource } from '../../quests/machine/resources';
@@ -11,13 +12,14 @@ import { type Fellow, smallTalk } from '../company/companion';
 import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
+import { OF_A_TOWN } from './waitingGivers';
 
 /** Reputation lost with the faction of a companion who was lost. */
 const REPUTATION_LOSS = 10;
 
 export class QuestCompany {
   constructor(
-    private readonly world: Uses<'clock'>,
+    private readonly world: Uses<'clock' | 'data' | 'living'>,
     private readonly engine: QuestEngine,
     private readonly company: Company,
   ) {
@@ -56,8 +58,19 @@ export class QuestCompany {
     const [uid, symbol = ''] = id.split(':');
     const quest = this.engine.getQuest(Number(uid));
     if (!quest) return;
-    const faction = quest.getPerson(symbol)?.faction ?? 0;
+    const { faction = 0, npc = '' } = quest.getPerson(symbol) ?? {};
     if (faction > 0) this.engine.host.changeReputation(faction, -REPUTATION_LOSS);
     this.engine.tearDown(quest);
+    if (npc === quest.questor) void this.#buryGiver(npc);
+  }
+
+  /** A giver who went along does not live in their town any more. */
+  async #buryGiver(npc: string): Promise<void> {
+    const { data, living } = this.world;
+    const [, mapId = 0, , seed = 0] = OF_A_TOWN.exec(npc)?.map(Number) ?? [];
+    const at = data.maps.atMapId(mapId);
+    const location = at && data.maps.getLocation(at.region, at.location);
+    const giver = location && (await runInSlices(living.loadTown(location))).withSeed(seed);
+    if (giver) living.recordDeath(mapId, giver.id);
   }
 }

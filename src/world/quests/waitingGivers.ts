@@ -7,7 +7,7 @@ import type { Quest } from '../../quests/machine/quest';
 import type { Uses } from '../uses';
 
 /** Quest giver from a town, as `QuestTalk` writes them: map id of the town, building key, name seed. */
-const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
+export const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
 
 /** Hidden, dead, or moved by the quest. */
 function hasLeft({ questor, resources }: Quest): boolean {

@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { start } from '../../quests/machine/testQuest';
+import type { Fellow } from '../company/companion';
+import type { Company } from '../company/company';
+import { testWorld } from '../testWorld';
+import { QuestCompany } from './questCompany';
+
+test('a quest giver who dies on the way does not come home', async () => {
+  const { engine, quest, game } = start('add _giver_ face\n');
+  const npc = '7:3:42';
+  quest.questor = npc;
+  quest.resources.set('_giver', { ...quest.getPerson('_giver')!, npc });
+  const recordDeath = vi.fn();
+  const living = {
+    *loadTown() {
+      return { withSeed: (seed: number) => (seed === 42 ? { id: '3.1' } : undefined) };
+    },
+    recordDeath,
+  };
+  const maps = { atMapId: () => ({ region: 0, location: 0 }), getLocation: () => ({}) };
+  const lost = new Emitter<[who: Fellow]>();
+  new QuestCompany(testWorld({ living, data: { maps } } as never), engine, { lost } as unknown as Company);
+  lost.emit({ id: `${quest.uid}:_giver` } as Fellow);
+  await new Promise((done) => setTimeout(done));
+  expect(game.outcomes).toHaveLength(1);
+  expect(recordDeath).toHaveBeenCalledWith(7, '3.1');
+});
