@@ -375,6 +375,8 @@ function endAtDeath(
 ): void {
   const checkpoint = new DeathCheckpoint(() => world.player);
   fights.fallen.on(() => {
+    // In the shared world they do not pause the game. What the player did in them now would not be saved.
+    closeAllWindows();
     const { player, others } = world;
     const gate = others.checkpointGate();
     const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * GOLD_LOST_AT_DEATH) : 0;

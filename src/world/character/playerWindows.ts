@@ -143,6 +143,7 @@ export class PlayerWindows {
     closed = () => {},
   ): void {
     const { world } = this;
+    if (this.fights.isPlayerDown) return;
     const pawed = handsRefusal(world.player);
     if (pawed) {
       hudText(pawed);
