@@ -78,8 +78,10 @@ export class TeamReach {
     const { controller, doors } = this.world;
     const inside = controller.mode !== 'exterior';
     // From inside a building only a parked wagon can be reached, and none from a cell.
-    if (inside && (this.host.record.Mode !== 'Deployed' || doors.barredIn.first() !== null)) return false;
-    return this.wagon(inside ? this.host.wishes.reachFromInside : WAGON_REACH_M);
+    const { record, wishes } = this.host;
+    const isParked = wishes.persistence && record.Mode === 'Deployed';
+    if (inside && (!isParked || doors.barredIn.first() !== null)) return false;
+    return this.wagon(inside ? wishes.reachFromInside : WAGON_REACH_M);
   }
 
   // --- Stable
