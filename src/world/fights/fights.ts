@@ -249,7 +249,8 @@ export class Fights implements FightHost, OwnFight {
   async disturbSleep(): Promise<boolean> {
     const { world } = this;
     const { scene } = world.controller;
-    if (!this.#stage || scene.mode === 'interior') return false;
+    // Wolves and robbers do not come aboard a ship.
+    if (!this.#stage || scene.mode === 'interior' || world.sea.aboard() !== null) return false;
     const type = scene.location?.mapTableData.dungeonType ?? null;
     const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
     if (place === null || Math.random() >= AMBUSH_CHANCE) return false;
