@@ -3,6 +3,7 @@
 import { chatMatches } from '../../net/relay/chatCommands';
 import type { ChatChannel } from '../../rules/online/talk';
 import { input } from '../../systems/input/input';
+import { languageChanged } from '../../systems/language/language';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { onBack } from '../parts/uiKeys';
@@ -90,12 +91,9 @@ export class ChatBox {
     this.#state.className = 'state';
     this.#tabs.className = 'tabs';
     this.#search.className = 'search';
-    this.#search.placeholder = t('chat.search');
-    this.#search.setAttribute('aria-label', t('chat.search'));
     this.#field.maxLength = 400;
     this.#field.enterKeyHint = 'send';
-    this.#field.setAttribute('aria-label', t('chat.say'));
-    this.#field.placeholder = t('chat.say');
+    this.#label();
     const head = document.createElement('div');
     head.className = 'head';
     head.append(this.#tabs, this.#search);
@@ -126,8 +124,23 @@ export class ChatBox {
     this.#stops = [
       input.onPressed('chat', () => this.open()),
       watchSetting('Chat', 'Colours', (on) => this.#log.classList.toggle('plain', !on)),
+      languageChanged.on(() => {
+        this.#label();
+        this.showTabs(this.#shown);
+      }),
     ];
     this.showTabs(['local']);
+  }
+
+  /** In the player's language. */
+  #label(): void {
+    for (const [field, key] of [
+      [this.#search, 'chat.search'],
+      [this.#field, 'chat.say'],
+    ] as const) {
+      field.placeholder = t(key);
+      field.setAttribute('aria-label', t(key));
+    }
   }
 
   #speak(): void {
