@@ -53,7 +53,9 @@ export class Autosave {
     });
   }
 
-  #pass(seconds: number): void {
+  #pass(played: number): void {
+    // On a journey by road, a frame plays several steps: the last autosaves would all be a few seconds old.
+    const seconds = played / (this.world.stepsPerFrame || 1);
     this.#sinceLast += seconds;
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;
