@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
-import { start } from '../../quests/machine/testQuest';
+import { PEOPLE, start } from '../../quests/machine/testQuest';
 import type { Fellow } from '../company/companion';
 import type { Company } from '../company/company';
 import { testWorld } from '../testWorld';
@@ -25,4 +25,14 @@ test('a quest giver who dies on the way does not come home', async () => {
   await new Promise((done) => setTimeout(done));
   expect(game.outcomes).toHaveLength(1);
   expect(recordDeath).toHaveBeenCalledWith(7, '3.1');
+});
+
+test('a quest goes on without a companion who would soon have left', () => {
+  const logic = 'start timer _soon_\nadd _friend_ face\n_soon_ task:\nsay 1020\ndrop _friend_ face\n';
+  const play = start(logic, { people: `${PEOPLE}Clock _soon_ 05:00\n` });
+  const lost = new Emitter<[who: Fellow]>();
+  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
+  lost.emit({ id: `${play.quest.uid}:_friend` } as Fellow);
+  play.wait(6);
+  expect([play.game.outcomes, play.heard()]).toEqual([[], '']);
 });

@@ -17,6 +17,26 @@ import { OF_A_TOWN } from './waitingGivers';
 /** Reputation lost with the faction of a companion who was lost. */
 const REPUTATION_LOSS = 10;
 
+/**
+ * Lets a quest go on without a companion who would soon have left: a clock of the script says goodbye for them. Returns
+ * false if the quest needs them.
+ */
+function goesOnWithout(quest: Quest, symbol: string): boolean {
+  const person = quest.getPerson(symbol);
+  const parting = [...quest.tasks.values()].find(
+    (task) =>
+      quest.getClock(task.symbol) &&
+      task.work.some(({ typeName, fields }) => typeName === 'DropFace' && fields['person'] === symbol) &&
+      !task.work.some(({ typeName }) => typeName === 'EndQuest'),
+  );
+  const clock = parting && quest.getClock(parting.symbol);
+  if (!person || !clock) return false;
+  person.companion = false;
+  person.destroyed = true;
+  clock.endsAt = null;
+  return true;
+}
+
 export class QuestCompany {
   constructor(
     private readonly world: Uses<'clock' | 'data' | 'living'>,
@@ -53,13 +73,14 @@ export class QuestCompany {
     };
   }
 
-  /** The quest ends without a reward. */
+  /** The quest ends without a reward, unless it does not need them. */
   #lost(id: string): void {
     const [uid, symbol = ''] = id.split(':');
     const quest = this.engine.getQuest(Number(uid));
     if (!quest) return;
     const { faction = 0, npc = '' } = quest.getPerson(symbol) ?? {};
     if (faction > 0) this.engine.host.changeReputation(faction, -REPUTATION_LOSS);
+    if (goesOnWithout(quest, symbol)) return;
     this.engine.tearDown(quest);
     if (npc === quest.questor) void this.#buryGiver(npc);
   }
