@@ -63,7 +63,8 @@ export class QuestCompany {
       id,
       seed: seedOf(npc),
       ...(resource.kind === 'Foe' ? { fights: resource.type } : {}),
-      isEssential: isStory(definition.key),
+      // Named characters live on in the world.
+      isEssential: isStory(definition.key) || (resource.kind === 'Person' && resource.isIndividualNPC),
       // Known individuals who really come along have left their place.
       isVision: resource.kind === 'Person' && resource.isIndividualNPC && !resource.hidden,
       speak: () => {
