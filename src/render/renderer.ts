@@ -139,6 +139,8 @@ export class Renderer implements PositionHolder {
   #height: number;
   /** In the order of creation, so that each pass finds restored what it depends on. */
   readonly #passes: Pass[] = [];
+  /** Those with an `endFrame`: asking all of them in each frame takes longer than the calls. */
+  readonly #endings: Required<Pick<Pass, 'endFrame'>>[] = [];
   readonly #gpu: Gpu;
   readonly #archives = new Archives();
   readonly #block: FrameUniforms;
@@ -224,6 +226,7 @@ export class Renderer implements PositionHolder {
 
   #own<Kind extends Pass>(pass: Kind): Kind {
     this.#passes.push(pass);
+    if (pass.endFrame) this.#endings.push(pass as Required<Pick<Pass, 'endFrame'>>);
     return pass;
   }
 
@@ -453,7 +456,7 @@ export class Renderer implements PositionHolder {
     const environment = this.#environment;
     if (!environment) throw new Error('[renderer] endFrame without beginFrame');
     if (!this.#lost) this.#draw(environment);
-    for (const pass of this.#passes) pass.endFrame?.();
+    for (const pass of this.#endings) pass.endFrame();
     this.#feet = null;
     this.#figures = {
       scriptMs: performance.now() - this.#startedAt,
@@ -531,10 +534,11 @@ export class Renderer implements PositionHolder {
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
-    this.#flats.drawContacts(view);
-    if (outdoors) this.#grass.drawContacts(view);
     this.#people.draw('contact');
     this.#bodies.drawShade(this.#block.throwsShadows);
+    if (outdoors) this.#grass.drawContacts(view);
+    // Last, because the flats themselves are drawn next, from the same vertex array.
+    this.#flats.drawContacts(view);
   }
 
   #writeBlock(environment: Environment, outdoors: boolean): void {

@@ -94,6 +94,8 @@ export class GrassField {
   readonly #columns = new Int32Array(SIDE * SIDE);
   readonly #rows = new Int32Array(SIDE * SIDE);
   readonly #sown = new Uint8Array(SIDE * SIDE);
+  /** All cells around this one are planted. Null if some may be missing. */
+  #complete: { readonly column: number; readonly row: number } | null = null;
   /** Height of the ground in the middle of each cell when it was planted. */
   readonly #heights = new Float32Array(SIDE * SIDE);
   readonly #gpu: Gpu;
@@ -146,7 +148,12 @@ export class GrassField {
   restore(): void {
     this.#atlas.restore();
     this.#vao = null;
+    this.#forgetSown();
+  }
+
+  #forgetSown(): void {
     this.#sown.fill(0);
+    this.#complete = null;
   }
 
   repaint(): Steps<void> {
@@ -159,7 +166,7 @@ export class GrassField {
     this.#look = 0;
     if (Math.hypot(this.#origin[0], this.#origin[2]) >= MAX_ORIGIN_DISTANCE_M) {
       this.#origin.fill(0);
-      this.#sown.fill(0);
+      this.#forgetSown();
     }
     this.#places.move(this.#slot, this.#origin);
   }
@@ -170,7 +177,7 @@ export class GrassField {
     const { releasedCount } = this.#ground;
     if (releasedCount !== this.#releasedGround) this.#clearFloating();
     if (season !== this.#season || amount !== this.#amount || releasedCount !== this.#releasedGround)
-      this.#sown.fill(0);
+      this.#forgetSown();
     this.#releasedGround = releasedCount;
     this.#season = season;
     this.#amount = amount;
@@ -178,6 +185,7 @@ export class GrassField {
     if (!this.#vao) this.#create();
     const column = Math.floor((view.eye[0]! - this.#origin[0]) / CELL_M);
     const row = Math.floor((view.eye[2]! - this.#origin[2]) / CELL_M);
+    if (this.#complete?.column === column && this.#complete.row === row) return;
     let left = CELLS_PER_FRAME;
     for (let z = row - REACH_CELLS; z <= row + REACH_CELLS; z++) {
       for (let x = column - REACH_CELLS; x <= column + REACH_CELLS; x++) {
@@ -187,6 +195,7 @@ export class GrassField {
         this.#sow(slot, x, z);
       }
     }
+    if (left === CELLS_PER_FRAME) this.#complete = { column, row };
   }
 
   /** After a teleport there is other ground under the cells: removes plants that would hang in the air. */
@@ -292,6 +301,7 @@ export class GrassField {
     this.#look = 0;
     this.slotCount[slot] = 0;
     this.#sown[slot] = 0;
+    this.#complete = null;
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferSubData(gl.ARRAY_BUFFER, slot * this.#zeros.length, this.#zeros);
   }

@@ -77,6 +77,12 @@ export class GroundPatch extends CullableObject {
     this.numbers = Float32Array.of(...origin, ...groundNumbers(page, px, py, climates));
   }
 
+  contains(x: number, z: number): boolean {
+    const east = x - this.origin[0];
+    const north = z - this.origin[2];
+    return east >= 0 && north >= 0 && east < MAP_PIXEL_METRES && north < MAP_PIXEL_METRES;
+  }
+
   release(): void {
     this.#pass.remove(this);
   }
@@ -150,6 +156,8 @@ export class GroundPass {
   /** For each level, the distance up to which it is used on land of average slope. */
   readonly #upTo: Float32Array;
   readonly #patches = new CullingSet<GroundPatch>(true);
+  /** The map pixel of the last `isSnowyAt`, which is asked in each frame. */
+  #visited: GroundPatch | null = null;
   /** Box of the square that is checked. */
   readonly #square = new Float32Array(6);
   readonly #freePages: number[] = [];
@@ -257,6 +265,7 @@ export class GroundPass {
 
   remove(patch: GroundPatch): void {
     if (!this.#patches.delete(patch)) return;
+    if (patch === this.#visited) this.#visited = null;
     this.releasedCount++;
     this.#freePages.push(patch.page);
   }
@@ -283,21 +292,20 @@ export class GroundPass {
   /** Whether the land around a point is covered with snow, as it was last drawn. */
   isSnowyAt(x: number, z: number): boolean {
     if (!this.#season) return false;
-    for (const patch of this.#patches) {
-      const { origin } = patch;
-      const inside = x >= origin[0] && z >= origin[2] && x < origin[0] + MAP_PIXEL_METRES;
-      if (inside && z < origin[2] + MAP_PIXEL_METRES)
-        return this.#pictures.isSnowy(patch.picture.climates[4]!, this.#season);
+    if (!this.#visited?.contains(x, z)) {
+      this.#visited = null;
+      for (const patch of this.#patches) if (patch.contains(x, z)) this.#visited = patch;
     }
-    return false;
+    return this.#visited !== null && this.#pictures.isSnowy(this.#visited.picture.climates[4]!, this.#season);
   }
 
   /** Writes the ground at a point into `out` and returns it; null where there is no land. */
   pointAt(x: number, z: number, out: GroundPoint): GroundPoint | null {
-    for (const { origin, picture } of this.#patches) {
+    for (const patch of this.#patches) {
+      if (!patch.contains(x, z)) continue;
+      const { origin, picture } = patch;
       const lx = x - origin[0];
       const lz = z - origin[2];
-      if (lx < 0 || lz < 0 || lx >= MAP_PIXEL_METRES || lz >= MAP_PIXEL_METRES) continue;
       const column = Math.floor(lx / TILE_METRES);
       const row = Math.floor(lz / TILE_METRES);
       const u = lx / TILE_METRES - column;

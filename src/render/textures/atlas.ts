@@ -34,6 +34,8 @@ export interface AtlasRect {
 
 export interface AtlasRecord {
   readonly key: number;
+  /** False once it was removed or its textures have another size. Then the next request paints it again. */
+  isCurrent: boolean;
   readonly frames: readonly AtlasRect[];
   /** Columns from one frame to the next if they are in a row, otherwise 0. */
   readonly stride: number;
@@ -84,8 +86,6 @@ export class Atlas {
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #records = new Map<number, AtlasRecord>();
-  /** Records whose textures have changed their size since. The next request paints them again. */
-  readonly #outgrown = new Set<number>();
   readonly #maxPages: number;
   readonly #layers: number;
   /** Fills the colour of transparent pixels, because it may be drawn smoothly. */
@@ -135,7 +135,13 @@ export class Atlas {
   }
 
   #known(key: number): AtlasRecord | undefined {
-    return this.#outgrown.has(key) ? undefined : this.#records.get(key);
+    const record = this.#records.get(key);
+    return record?.isCurrent ? record : undefined;
+  }
+
+  #setOutdated(key: number): void {
+    const record = this.#records.get(key);
+    if (record) record.isCurrent = false;
   }
 
   #use(record: AtlasRecord): AtlasRecord {
@@ -165,6 +171,7 @@ export class Atlas {
    */
   recordInSteps(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
     const key = keyOf(archive, record);
+    if (before?.key === key && before.isCurrent) return this.#use(before);
     const known = this.#known(key);
     if (known) return this.#use(known);
     this.#painting ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
@@ -205,7 +212,7 @@ export class Atlas {
           }
           const picture = pictures[place.frame];
           const { x, y, width, height } = place;
-          if (picture?.width !== width || picture.height !== height) this.#outgrown.add(asked.key);
+          if (picture?.width !== width || picture.height !== height) this.#setOutdated(asked.key);
           if (!picture) continue;
           this.#gpu.bindForUpload(page.texture);
           this.#upload(index, x, y, fitted(picture, width, height));
@@ -250,6 +257,7 @@ export class Atlas {
     }
     const painted: AtlasRecord = {
       key,
+      isCurrent: true,
       frames,
       stride: inRow ? stride : 0,
       framesPerSecond: texture.framesPerSecond,
@@ -258,7 +266,6 @@ export class Atlas {
       glows: texture.glows,
     };
     this.#records.set(key, painted);
-    this.#outgrown.delete(key);
     return painted;
   }
 
@@ -347,8 +354,8 @@ export class Atlas {
       .flatMap((page) => page.layers)
       .reduce((a, b) => (b.lastUsed < a.lastUsed ? b : a));
     for (const key of oldest.keys) {
+      this.#setOutdated(key);
       this.#records.delete(key);
-      this.#outgrown.delete(key);
     }
     // A part of the current record was on this layer: it must be painted again.
     if (this.#painting && oldest.keys.has(this.#painting.key)) this.#painting = null;

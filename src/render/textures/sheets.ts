@@ -179,7 +179,9 @@ export function createLayers(gpu: Gpu, width: number, height: number, layers: nu
   gpu.bindForUpload(texture);
   gl.texStorage3D(gl.TEXTURE_2D_ARRAY, levelsOf(width, height), gl.RGBA8, width, height, layers);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
-  gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
+  // Blending two mipmap levels costs a software renderer 5 % of a frame, and the difference is hardly visible.
+  const far = gpu.isSoftware ? gl.LINEAR_MIPMAP_NEAREST : gl.LINEAR_MIPMAP_LINEAR;
+  gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, far);
   return texture;
 }
 
