@@ -134,7 +134,8 @@ export class FrameLight {
         block,
         view,
         this.calm ? null : seconds,
-        LAMPS_AT_NIGHT * (1 - this.daylight.day * 0.9),
+        // In the sun they are not seen, and cost nothing.
+        LAMPS_AT_NIGHT * (1 - this.daylight.day * (1 - 0.2 * air.cloudDarkness)),
       ),
     );
     const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
