@@ -132,8 +132,8 @@ export class LivingTowns {
 
   /** Creates the residents again at the next visit, because the type of a building has changed. */
   forget(mapId: number): void {
-    const at = this.#cached.findIndex((town) => town === this.#townOf(mapId));
-    if (at >= 0) this.#cached.splice(at, 1);
+    const town = this.#townOf(mapId);
+    if (town && this.#cached.includes(town)) this.#cached.splice(this.#cached.indexOf(town), 1);
     this.#towns.delete(mapId);
   }
 
