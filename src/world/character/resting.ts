@@ -128,10 +128,12 @@ export class Resting {
   #place(inOwnBed: boolean): RestPlace {
     // The player's own bed may be used wherever they have put it.
     if (inOwnBed) return { bed: true };
-    const { scene, mode } = this.world.controller;
+    const { sea, controller } = this.world;
+    const { scene, mode } = controller;
     return {
       bed: scene.site !== null && this.#hasBedIn(scene.site),
-      inTownOutside: mode === 'exterior' && this.#inSettlement,
+      // A ship in the harbour is no street.
+      inTownOutside: mode === 'exterior' && this.#inSettlement && sea.aboard() === null,
     };
   }
 
