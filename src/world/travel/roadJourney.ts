@@ -174,7 +174,8 @@ export class RoadJourney {
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
     const { world } = this;
     const hindrance = journeyHindrance(world);
-    if (!way || hindrance) {
+    // From a deck, the way would lead over the side.
+    if (!way || hindrance || world.sea.aboard() !== null) {
       hudText(hindrance ?? t('walk.noWay'));
       return;
     }
