@@ -123,7 +123,10 @@ export class Sailing {
     world.sea.sailsTo.answer('sailing', (harbour) => this.#canSailTo(harbour));
     world.sea.sail.answer('sailing', (harbour) => this.#sailTo(harbour));
     world.sea.boatAt.answer('sailing', (pixel) => this.#boatAt(pixel));
-    world.sea.aboard.answer('sailing', () => this.fleet.playersBoat()?.uid ?? null);
+    world.sea.aboard.answer('sailing', () => {
+      const boat = this.fleet.playersBoat();
+      return boat?.within === '' ? boat.uid : null;
+    });
     world.sea.wayAboard.answer('sailing', (uid) => this.#wayAboard(uid));
     world.journeys.luggage.answer('sailing', (to) => {
       const boat = this.fleet.playersBoat();

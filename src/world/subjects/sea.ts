@@ -29,7 +29,7 @@ export class Sea {
   readonly sail = answeredBy<[harbour: MapPixel], Halt | null>()('sailing');
   /** Leads a journey aboard the player's boat that lies at sea there. Null if there is none. */
   readonly boatAt = answeredBy<[pixel: MapPixel], Destination | null>()('sailing');
-  /** Uid of the player's boat that they stand on or steer. Null if there is none. */
+  /** Uid of the player's boat that they stand on or steer at sea. Null if there is none. */
   readonly aboard = answeredBy<[], number | null>()('sailing');
   /** Leads back to that boat, wherever she is. Null if she is no longer the player's. */
   readonly wayAboard = answeredBy<[uid: number], Destination | null>()('sailing');
