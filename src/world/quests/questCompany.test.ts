@@ -36,3 +36,11 @@ test('a quest goes on without a companion who would soon have left', () => {
   play.wait(6);
   expect([play.game.outcomes, play.heard()]).toEqual([[], '']);
 });
+
+test('a quest learns that a foe whom the player was bringing back is dead', () => {
+  const play = start('add foe _beast_ face\n_dead_ task:\nkilled 1 _beast_\nsay 1020\n');
+  const lost = new Emitter<[who: Fellow]>();
+  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
+  lost.emit({ id: `${play.quest.uid}:_beast` } as Fellow);
+  expect([play.game.outcomes, play.heard()]).toEqual([[], '1020']);
+});

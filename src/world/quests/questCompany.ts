@@ -79,6 +79,13 @@ export class QuestCompany {
     const [uid, symbol = ''] = id.split(':');
     const quest = this.engine.getQuest(Number(uid));
     if (!quest) return;
+    const foe = quest.getFoe(symbol);
+    if (foe) {
+      // The giver may pay for a dead one, too.
+      foe.companion = false;
+      this.engine.handle({ kind: 'killed', uid: quest.uid, symbol });
+      return;
+    }
     const { faction = 0, npc = '' } = quest.getPerson(symbol) ?? {};
     if (faction > 0) this.engine.host.changeReputation(faction, -REPUTATION_LOSS);
     if (goesOnWithout(quest, symbol)) return;
