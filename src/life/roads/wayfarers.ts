@@ -101,7 +101,7 @@ export function tripsOn(road: Road, minutes: number): Trip[] {
 const yardOf = ({ row, road }: Pick<Trip, 'row' | 'road'>): number | null =>
   row.key === 'merchants' ? (road.yard ?? null) : null;
 /** Length of the trip in metres. */
-const wayOf = (trip: Pick<Trip, 'row' | 'road'>): number => yardOf(trip) ?? trip.road.path.len;
+export const wayOf = (trip: Pick<Trip, 'row' | 'road'>): number => yardOf(trip) ?? trip.road.path.len;
 
 /** Metres walked since the start. */
 export const walkedBy = (trip: Trip, minutes: number): number =>

@@ -8,7 +8,7 @@ import { copyPoint } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { membersOf, type Trip, walkedBy } from '../../life/roads/wayfarers';
+import { membersOf, type Trip, walkedBy, wayOf } from '../../life/roads/wayfarers';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
 import { type PathPlace, pointAlongPath } from '../../life/towns/walkingPath';
@@ -188,6 +188,16 @@ export class RoadParty {
 
   distanceTo([x, , z]: Vec3): number {
     return Math.min(...this.#walkers.map(({ foe }) => Math.hypot(foe.feet[0] - x, foe.feet[2] - z)));
+  }
+
+  /** Whether they are at the end of their way, perhaps before their time: see `walkedBy`. */
+  get hasArrived(): boolean {
+    return (this.#walkers[0]?.along ?? 0) >= wayOf(this.trip);
+  }
+
+  /** Direction of the road where they are. */
+  get heading(): number {
+    return pointAlongPath(this.trip.road.path, this.#walkers[0]?.along ?? 0, this.#place).yaw;
   }
 
   get head(): Foe | null {

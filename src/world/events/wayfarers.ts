@@ -20,7 +20,6 @@ import {
   WAYFARER_SPEED,
   walkingTime,
 } from '../../life/roads/wayfarers';
-import type { PathPlace } from '../../life/towns/walkingPath';
 import { WALK_SPEED } from '../../player/bodySizes';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
@@ -120,7 +119,6 @@ export class Wayfarers {
   /** World minute at which the player was done with a party. */
   readonly #done = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
-  readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
   readonly #remains: RoadRemains;
   #escort: Escort | null = null;
   #savedEscort: SavedEscort | null = null;
@@ -390,13 +388,14 @@ export class Wayfarers {
   }
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
-    const trip = this.#partyOf(person)?.trip;
-    if (!trip) return askForPeople(this.world, this.#roads, person);
+    const party = this.#partyOf(person);
+    if (!party) return askForPeople(this.world, this.#roads, person);
+    const { trip, hasArrived } = party;
     const minutes = this.world.clock.worldMinutes;
     const { to, there } = trip.road;
     const town = this.world.location()?.mapPixel;
     // Those who rest before the gates of their goal have no way left that the player could share.
-    if (isInYard(trip, minutes) || (town?.x === there.x && town.y === there.y)) return [];
+    if (hasArrived || isInYard(trip, minutes) || (town?.x === there.x && town.y === there.y)) return [];
     const time = this.#minutesLeft(trip);
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;
@@ -460,11 +459,12 @@ export class Wayfarers {
   }
 
   #shareBehind(trip: Trip): number {
-    const last = this.#parties.get(trip.key)?.last;
-    if (!last) return 1;
-    const { yaw } = placeOf(trip, this.world.clock.worldMinutes, this.#place);
+    const party = this.#parties.get(trip.key);
+    if (!party?.last) return 1;
+    const { feet } = party.last;
+    const { heading } = party;
     const { pos } = this.world.body;
-    const behind = (last.feet[0] - pos[0]) * Math.sin(yaw) + (last.feet[2] - pos[2]) * Math.cos(yaw);
+    const behind = (feet[0] - pos[0]) * Math.sin(heading) + (feet[2] - pos[2]) * Math.cos(heading);
     return clamp(WAYFARER_SPEED / WALK_SPEED + (behind - GUARD_DISTANCE) * SHARE_PER_METRE, 0, 1);
   }
 
@@ -501,7 +501,10 @@ export class Wayfarers {
     // A party in sight may be a little behind its time, because the player has stopped it. Hours that pass at once by
     // day, for example while the player rests, are no time together.
     const passed = walkingTime(minutes) - walkingTime(escort.until);
-    if (this.#parties.has(escort.trip.key) && passed < LOST_AFTER_MINUTES) escort.until = minutes;
+    const party = this.#parties.get(escort.trip.key);
+    // A fast walk does not hurry the clock of a shared world, so there they arrive before their time.
+    if (party?.hasArrived) escort.until = Math.max(minutes, arrivalOf(escort.trip));
+    else if (party && passed < LOST_AFTER_MINUTES) escort.until = minutes;
     else {
       const corner = this.#landCorner();
       const [x, , z] = this.world.controller.outsidePosition;

@@ -300,6 +300,8 @@ export class RoadJourney {
     }
     this.#view.follow(seconds);
     this.#changePace();
+    // Merchants in a shared world camp until its sun rises, however fast the player's own time passes.
+    world.stepsPerFrame = world.sharesLand && this.#share === 0 ? 0 : this.#stepsPerFrame;
     this.#showKeys();
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
