@@ -6,6 +6,8 @@
 import { isTown } from '../core/codes/places';
 import { questProgressFingerprint } from '../quests/journal/progress';
 import { saveGame } from '../systems/saves/saveGame';
+import { t } from '../text/textManager';
+import { hudText } from '../ui/notify';
 import { isNearTown } from './fights/fights';
 import type { WorldQuests } from './quests/worldQuests';
 import type { WorldRuntime } from './worldRuntime';
@@ -33,13 +35,21 @@ export class Autosave {
   #due = false;
   #untilCheck = CHECK_INTERVAL_S;
   #sinceLast = MIN_INTERVAL_S;
-  readonly #stop: () => void;
+  /** The player knows that autosaves fail. */
+  #isTold = false;
+  readonly #stops: readonly (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly quests: WorldQuests,
   ) {
-    this.#stop = world.played.on((seconds) => this.#pass(seconds));
+    this.#stops = [
+      world.played.on((seconds) => this.#pass(seconds)),
+      saveGame.autosaveFailed.on(() => {
+        if (!this.#isTold) hudText(t('menu.save.failed'));
+        this.#isTold = true;
+      }),
+    ];
   }
 
   /** Call once the player is in the world. A new character is saved at once. */
@@ -65,7 +75,8 @@ export class Autosave {
     this.#due = false;
     this.#sinceLast = 0;
     void saveGame.autosave().then((saved) => {
-      if (!saved) this.#due = true;
+      if (saved) this.#isTold = false;
+      else this.#due = true;
     });
   }
 
@@ -102,6 +113,6 @@ export class Autosave {
   }
 
   end(): void {
-    this.#stop();
+    for (const stop of this.#stops) stop();
   }
 }

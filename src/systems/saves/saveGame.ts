@@ -1,5 +1,6 @@
 /** Saves and loads the running game. */
 
+import { Emitter } from '../../core/emitter';
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { type SaveBody, type SaveSections, saveSections } from './saveSections';
 import {
@@ -50,6 +51,8 @@ export class SaveGame {
   lastSave: SaveInfo | undefined;
   /** Sections of the loaded save that could not be read, completely or in part. */
   missing: readonly string[] = [];
+  /** An autosave could not be written, for example because the disk is full. */
+  readonly autosaveFailed = new Emitter();
   private played: Played | undefined;
 
   constructor(
@@ -168,6 +171,7 @@ export class SaveGame {
       return true;
     } catch (error) {
       console.warn('[save] the autosave failed:', error);
+      if (this.played === played) this.autosaveFailed.emit();
       return false;
     } finally {
       played.isAutosaving = false;
