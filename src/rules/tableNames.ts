@@ -16,6 +16,15 @@ import { DISEASES } from './magic/diseases';
 import { EFFECTS, ELEMENTS, effectName, SUBJECTS } from './magic/effects';
 import { POTIONS } from './magic/potions';
 import { SPELLS } from './magic/spells';
+import { NEED_NAMES } from './survival/needs';
+
+/** Names of effects that come from no spell. */
+const CONDITIONS = [
+  ...NEED_NAMES,
+  { key: 'drunk', name: 'Drunk' },
+  { key: 'paralysed', name: 'Paralysed' },
+  { key: 'vampirism', name: 'Vampirism' },
+];
 
 type Entries = readonly (readonly [key: string, english: string])[];
 
@@ -103,6 +112,12 @@ const FAMILIES = {
   ),
   guild: [...GUILDS.map((guild) => [guildNameKey(guild), guild.name] as const), ...rankTitles],
   effect: effectNames,
+  condition: keyed(
+    'condition',
+    CONDITIONS,
+    ({ key }) => key,
+    ({ name }) => name,
+  ),
 } satisfies Record<string, Entries>;
 export type NameFamily = keyof typeof FAMILIES;
 

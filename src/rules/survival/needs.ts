@@ -39,6 +39,11 @@ const columns = {
 type NeedRow = Row<typeof columns>;
 const ROWS = readTable('needs', needsSource, columns);
 
+/** The names of all stages, by keys such as `food0`. */
+export const NEED_NAMES = ROWS.flatMap(({ need, names }) =>
+  names.map((name, stage) => ({ key: `${need}${stage}`, name })),
+);
+
 /** Names of the last stage speak of death, which only the hard rule brings. */
 const WORST_MILD_NAME = 2;
 /** Points of each attribute lost per stage, under the hard rule. */

@@ -47,7 +47,9 @@ export function kindLine({ race, career, level }: Entity): string {
 
 /** An effect is shown by the name of its spell, disease or potion, otherwise by what it does. */
 const effectOrSpell = (name: string): string => {
-  for (const family of ['spell', 'disease', 'potion'] as const) {
+  const god = /^Blessing of (.+)/.exec(name)?.[1];
+  if (god) return t('pause.effects.blessing', { god: nameOf('faction', god) });
+  for (const family of ['condition', 'spell', 'disease', 'potion'] as const) {
     const own = nameOf(family, name);
     if (own !== name) return own;
   }
