@@ -160,7 +160,7 @@ export class RoadParty {
       const behind = ahead - Math.floor(place / 2) * MEMBER_GAP_M;
       // Members who have fallen behind catch up; nobody overtakes the first.
       if (left < GOAL_DISTANCE_M && (place === 0 || walker.along <= behind))
-        walker.along += (GOAL_DISTANCE_M - left) * 0.5;
+        walker.along = Math.min(wayOf(this.trip), walker.along + (GOAL_DISTANCE_M - left) * 0.5);
       this.#put(goal.feet, walker.along, aside);
     }
   }
