@@ -16,7 +16,7 @@ test.each([
   { meanwhile: 'one foe after another', fights: () => true },
   { meanwhile: 'a fight that goes badly', fights: () => true, health: 6 },
 ])('death in a long dungeon costs at most five minutes: $meanwhile', ({ fights, health = 20 }) => {
-  const played = new Emitter<[seconds: number]>();
+  const playedFrame = new Emitter<[seconds: number]>();
   let second = 0;
   let last = 0;
   const lost: number[] = [];
@@ -26,7 +26,7 @@ test.each([
     return true;
   });
   const world = testWorld({
-    played,
+    playedFrame,
     deferWork: (work: () => void) => work(),
     player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
@@ -36,7 +36,7 @@ test.each([
   world.combat.battles.answer('fights', () => (fights(second - last) ? health / 30 : null));
   const autosave = new Autosave(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
   autosave.begin(true);
-  for (; second < HOUR; second++) played.emit(1);
+  for (; second < HOUR; second++) playedFrame.emit(1);
   autosave.end();
   save.mockRestore();
   lost.push(second - last);

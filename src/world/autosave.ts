@@ -44,7 +44,7 @@ export class Autosave {
     private readonly quests: WorldQuests,
   ) {
     this.#stops = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.playedFrame.on((seconds) => this.#pass(seconds)),
       saveGame.autosaveFailed.on(() => {
         if (!this.#isTold) hudText(t('menu.save.failed'));
         this.#isTold = true;
@@ -63,9 +63,7 @@ export class Autosave {
     });
   }
 
-  #pass(played: number): void {
-    // On a journey by road, a frame plays several steps: the last autosaves would all be a few seconds old.
-    const seconds = played / (this.world.stepsPerFrame || 1);
+  #pass(seconds: number): void {
     this.#sinceLast += seconds;
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;

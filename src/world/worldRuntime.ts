@@ -118,8 +118,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   sharesLand = false;
   /** The map pixel that today's breach has burned. */
   burnt: MapPixel | null = null;
-  /** Emitted in each frame that is not paused, after the player has moved. */
+  /** Emitted after each time step that is not paused. Fast journeys play several steps in a frame. */
   readonly played = new Emitter<[seconds: number]>();
+  /** Emitted once in each frame that is not paused, with the real time since the last one. */
+  readonly playedFrame = new Emitter<[seconds: number]>();
   /** Emitted while a frame is being drawn, for features that add to it. */
   readonly drawing = new Emitter();
   /** Emitted after each frame, while its pixels can still be read. */
@@ -506,6 +508,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     let playing = false;
     if (this.stepsPerFrame === 0) playing = this.#play(seconds);
     for (let left = this.stepsPerFrame; left > 0; left--) playing = this.#play(FAST_STEP_S);
+    if (playing) this.playedFrame.emit(seconds);
     this.#buildLand(seconds);
     // While the player is between two places nothing is drawn: the last frame stays visible during the fade.
     if (this.changing || this.skipsDrawing) return;

@@ -24,7 +24,7 @@ it('keeps the last save if the player saves while dying', () => {
     combat: { inBattle: () => false },
     others: { pledged: () => ({ items: [], gold: 0 }) },
     placeName: () => 'The Old Gate',
-    played: new Emitter(),
+    playedFrame: new Emitter(),
     drawn: new Emitter(),
   };
   saves = beginSaves(world as unknown as WorldRuntime, []);

@@ -101,7 +101,7 @@ export function beginSaves(
         refusal?.() ?? (world.changing || isDead(world.player) ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),
     }),
-    world.played.on((seconds) => {
+    world.playedFrame.on((seconds) => {
       played += seconds;
     }),
     world.drawn.on(() => {

@@ -169,7 +169,6 @@ export class OnlineWorld {
   readonly #features = new Features();
   readonly #work: Work;
   #drawnAt = 0;
-  #passedAt = 0;
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
@@ -334,7 +333,7 @@ export class OnlineWorld {
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
       world.drawing.on(() => this.#frame()),
-      world.played.on(() => this.#pass()),
+      world.playedFrame.on((seconds) => this.#pass(seconds)),
       client.changed.on(() => this.#showState()),
       this.#chests.settled.on(() => {
         this.#untilSave = Math.min(this.#untilSave, SAVE_SOON_S);
@@ -538,11 +537,7 @@ export class OnlineWorld {
     client.move(pose);
   }
 
-  #pass(): void {
-    // Real time: on a journey by road, a frame plays several steps, and the game would be saved every few seconds.
-    const now = performance.now();
-    const seconds = Math.min(MAX_FRAME_S, (now - this.#passedAt) / 1000);
-    this.#passedAt = now;
+  #pass(seconds: number): void {
     this.#untilLook -= seconds;
     if (this.#untilLook <= 0) this.#sendLook();
     this.#untilSave -= seconds;
