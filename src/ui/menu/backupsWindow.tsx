@@ -86,7 +86,10 @@ function BackupsWindow({ close }: { close(): void }) {
       if (!read.ok) return t(`menu.save.${read.fault}`);
       try {
         const { slots } = saveGame;
-        slots.put(old && slots.isUnchanged(old) ? old.slot : slots.freeSlot(), read.save);
+        const { save } = read;
+        if (old && slots.isUnchanged(old)) slots.put(old.slot, save);
+        // The next autosaves must not replace a downloaded autosave.
+        else slots.put(slots.freeSlot(), { ...save, info: { ...save.info, kept: true } });
         return null;
       } catch (error) {
         console.error('[save] the backup does not fit here:', error);
