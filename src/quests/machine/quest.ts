@@ -245,10 +245,10 @@ export class Quest {
   getFoe(symbol: string): FoeResource | undefined {
     return this.resource('Foe', symbol);
   }
-  /** Whether a task waits for the player to talk to this foe. */
-  listensToFoe(symbol: string): boolean {
-    return [...this.tasks.values()].some(({ actions }) =>
-      actions.some(({ typeName, fields }) => typeName === 'ClickedFoe' && fields['foe'] === symbol),
+  /** Whether a task waits until the player has talked to this foe, or killed it. */
+  waitsForFoe(symbol: string, until: 'ClickedFoe' | 'KilledFoe'): boolean {
+    return [...this.tasks.values()].some(({ conditions }) =>
+      conditions.some(({ typeName, fields }) => typeName === until && fields['foe'] === symbol),
     );
   }
   getClock(symbol: string): ClockResource | undefined {

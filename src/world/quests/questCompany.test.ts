@@ -44,3 +44,11 @@ test('a quest learns that a foe whom the player was bringing back is dead', () =
   lost.emit({ id: `${play.quest.uid}:_beast` } as Fellow);
   expect([play.game.outcomes, play.heard()]).toEqual([[], '1020']);
 });
+
+test('a quest is lost with a foe whom the player was to bring back alive', () => {
+  const play = start('add foe _beast_ face\n_home_ task:\nclicked npc _giver_\ngive pc nothing\n');
+  const lost = new Emitter<[who: Fellow]>();
+  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
+  lost.emit({ id: `${play.quest.uid}:_beast` } as Fellow);
+  expect(play.game.outcomes).toEqual(['lost']);
+});

@@ -80,7 +80,7 @@ export class QuestCompany {
     const quest = this.engine.getQuest(Number(uid));
     if (!quest) return;
     const foe = quest.getFoe(symbol);
-    if (foe) {
+    if (foe && quest.waitsForFoe(symbol, 'KilledFoe')) {
       // The giver may pay for a dead one, too.
       foe.companion = false;
       this.engine.handle({ kind: 'killed', uid: quest.uid, symbol });

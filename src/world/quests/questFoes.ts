@@ -94,7 +94,7 @@ export class QuestFoes {
     // Sent to fight, unless the quest waits for a conversation with them.
     combat.isResolute.answer('quest', ({ quest: ref }) => {
       const quest = ref && engine().getQuest(ref.uid);
-      return (quest && !quest.listensToFoe(ref.symbol)) || null;
+      return (quest && !quest.waitsForFoe(ref.symbol, 'ClickedFoe')) || null;
     });
     combat.foeCall.answer('quest', ({ quest: ref }) => {
       const quest = ref && engine().getQuest(ref.uid);
