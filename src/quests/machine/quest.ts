@@ -374,10 +374,11 @@ export class Quest {
     return own === foe.name && !this.known.has(foe.symbol) ? null : own;
   }
 
-  /** Settings of a foe's creatures. While the player is asked something, they wait for the answer. */
+  /** Settings of a foe's creatures. While the player or a friend is asked something, they wait for the answer. */
   orders(foe: FoeResource): FoeOrders {
     const { type: kind, team, infighting, spells } = foe;
-    const restrained = foe.restrained || this.questions.length > 0;
+    const isOpen = this.questions.length > 0 || (this.together?.asked?.messages.length ?? 0) > 0;
+    const restrained = foe.restrained || isOpen;
     return { ref: this.ref(foe.symbol), kind, restrained, team, infighting, spells };
   }
 

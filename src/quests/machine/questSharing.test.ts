@@ -143,6 +143,21 @@ _paid_ task:
     expect(ann.game.earned).toBe(ben.game.earned);
   });
 
+  it('lets a wounded foe wait in both games while one player decides', () => {
+    const { ann, ben, quest, meet } = friends(
+      '_ask_ task:\ninjured _beast_\nprompt 1020 yes _yes_ no _no_\n_yes_ task:\n_no_ task:\n',
+    );
+    const waits = () => quest.orders(quest.getFoe('_beast')!).restrained;
+    const orders: boolean[] = [];
+    ben.engine.host.commandFoes = ({ restrained }) => orders.push(restrained);
+    ann.hurt();
+    meet();
+    expect([waits(), orders.at(-1)]).toEqual([true, true]);
+    ann.answer(1);
+    meet();
+    expect([waits(), orders.at(-1)]).toEqual([false, false]);
+  });
+
   it('refuses people and places that do not fit the script', () => {
     const { bens, offer } = friends();
     const { setUp, news } = offer;

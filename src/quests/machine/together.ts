@@ -199,7 +199,10 @@ export function takeNews(quest: Quest, news: QuestNews, isFirst = false): readon
     together.turn = Math.max(together.turn, turn);
     if (!isNewer({ turn, by }, together.parts[name])) continue;
     takePart(quest, name, state, taken);
-    if (name === 'asked') together.asked = { by, messages: Array.isArray(state) ? state.map(Number) : [] };
+    if (name === 'asked') {
+      together.asked = { by, messages: Array.isArray(state) ? state.map(Number) : [] };
+      quest.commandFoes();
+    }
     together.parts[name] = { turn, by, state: '' };
   }
   for (const symbol of news.known) if (quest.declarations.has(symbol)) quest.known.add(symbol);
@@ -273,7 +276,6 @@ function takePart(quest: Quest, name: string, state: Json, taken: Taken): void {
   } else if (kind === 'asked' && quest.questions.length > 0) {
     // Another player has answered.
     quest.questions = quest.questions.filter(({ message }) => row.includes(message));
-    quest.commandFoes();
   }
 }
 
