@@ -31,7 +31,7 @@ export class NeighbourYards {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'played' | 'townHere'
+      'body' | 'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'playedFrame' | 'townHere'
     >,
     private readonly holdings: Holdings,
     /** Requests the yards of a town by its map id. Returns null without an answer. */
@@ -43,7 +43,7 @@ export class NeighbourYards {
       return yard ? t('holdings.residence', { name: yard.owner }) : null;
     });
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.playedFrame.on((seconds) => this.#pass(seconds)),
       world.drawing.on(() => {
         if (!world.controller.inner) for (const { shown } of this.#standing) shown.draw();
       }),

@@ -8,13 +8,13 @@ import { testWorld } from '../testWorld';
 import { Renown } from './renown';
 
 test('seals grow with the renown level from the service, and are inactive in the next game', async () => {
-  const played = new Emitter<[number]>();
-  const world = testWorld({ played, player: testCharacter() });
+  const playedFrame = new Emitter<[number]>();
+  const world = testWorld({ playedFrame, player: testCharacter() });
   const client = { notice: new Emitter(), sendRenown: () => {} } as unknown as RareziSessionClient;
   let told = Promise.resolve({ ok: true, level: 6 });
   const renown = new Renown(world, client, { ask: () => told } as unknown as AccountService, 'ada');
   renown.count('felled');
-  played.emit(1000);
+  playedFrame.emit(1000);
   await told;
   expect(switches.renown).toBe(6);
   // The last deeds are sent at the end, and answered afterwards.

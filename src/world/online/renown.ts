@@ -40,7 +40,7 @@ export class Renown {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'events' | 'played' | 'player'>,
+    private readonly world: Uses<'events' | 'playedFrame' | 'player'>,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,
@@ -59,7 +59,7 @@ export class Renown {
         // A new title is worn at once.
         if (kind === 'grandmaster') showHonour('title', t('account.title.grandmaster'));
       }),
-      world.played.on((seconds) => {
+      world.playedFrame.on((seconds) => {
         this.#wait -= seconds;
         if (this.#wait <= 0) void this.report();
       }),

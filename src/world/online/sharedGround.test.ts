@@ -14,13 +14,13 @@ it('in a large world precious ore lies only where players have worked, and harve
       ? { ok: true, proven: [mapIdOf(proven)], today: { hunting: 3 } }
       : { ok: true, today: { hunting: 4, great: 1 } },
   );
-  const world = testWorld({ played: new Emitter<[number]>(), streamer: { current: proven } });
+  const world = testWorld({ playedFrame: new Emitter<[number]>(), streamer: { current: proven } });
   const changed = vi.fn();
   const counts: unknown[] = [];
   world.events.groundProven.on(changed);
   const ground = new SharedGround(world, { ask } as never, 'ann', (today) => counts.push(today));
   expect(ground.isProven(other)).toBe(true);
-  world.played.emit(1);
+  world.playedFrame.emit(1);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce());
   expect([ground.isProven(proven), ground.isProven(other)]).toEqual([true, false]);
   world.events.gathered.emit({ profession: 'hunting', isGreat: true });

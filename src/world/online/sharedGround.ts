@@ -19,14 +19,14 @@ export class SharedGround {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'events' | 'played' | 'streamer'>,
+    private readonly world: Uses<'events' | 'playedFrame' | 'streamer'>,
     private readonly service: AccountService,
     private readonly character: string,
     /** Takes over how often the account has gathered today. */
     private readonly countToday: (counts: Readonly<Record<string, unknown>>) => void,
   ) {
     this.#undo = [
-      world.played.on((seconds) => {
+      world.playedFrame.on((seconds) => {
         this.#untilRequest -= seconds;
         if (this.#untilRequest <= 0) void this.#ask();
       }),

@@ -10,18 +10,22 @@ import { Chapters } from './chapters';
 test('Merit that could not be reported is sent again, once', async () => {
   const [{ key: guild, faction }] = GUILDS as [(typeof GUILDS)[number]];
   const player = testCharacter({ guilds: [{ guild, rank: 1 }] } as object);
-  const played = new Emitter<[seconds: number]>();
+  const playedFrame = new Emitter<[seconds: number]>();
   let isOffline = false;
   const told: unknown[] = [];
   const ask = async (name: string, { guilds }: { guilds: readonly { merit: number }[] }) => {
     if (name === 'merit') told.push(isOffline ? 'lost' : guilds[0]?.merit);
     return { ok: !isOffline };
   };
-  const chapters = new Chapters(testWorld({ player, played }), { ask } as unknown as AccountService, 'ann');
+  const chapters = new Chapters(
+    testWorld({ player, playedFrame }),
+    { ask } as unknown as AccountService,
+    'ann',
+  );
   await chapters.begin();
   changeReputation(player, faction, 3);
   for (isOffline of [true, false, false]) {
-    played.emit(1000);
+    playedFrame.emit(1000);
     await Promise.resolve();
     await Promise.resolve();
   }

@@ -46,7 +46,7 @@ export class Chapters {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: Uses<'boards' | 'played' | 'player'>,
+    private readonly world: Uses<'boards' | 'playedFrame' | 'player'>,
     private readonly service: AccountService,
     private readonly character: string,
   ) {
@@ -58,7 +58,7 @@ export class Chapters {
       label: t('notice.chapters.page'),
       open: () => void messageBox(chapterNotes(), { title: t('notice.chapters.page') }),
     }));
-    this.#undo = world.played.on((seconds) => {
+    this.#undo = world.playedFrame.on((seconds) => {
       this.#wait -= seconds;
       if (this.#wait <= 0) void this.#report();
     });
