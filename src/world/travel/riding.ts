@@ -333,6 +333,7 @@ export class Riding implements Buyer {
   #getOff(): void {
     if (this.transport === 'Foot') return;
     const { world } = this;
+    const isAfloat = this.#isAfloat;
     const wagon = this.transport === 'Cart' ? this.#team.wagonPlace : null;
     const drove = this.transport === 'Cart';
     this.transport = 'Foot';
@@ -340,10 +341,11 @@ export class Riding implements Buyer {
     this.#team.hide();
     if (wagon) {
       deploy(this.record, wagon.x, wagon.z, wagon.yaw, 'HitchedToWagon');
-      this.#stepAside(wagon.yaw);
+      // On a deck, that could be over the side.
+      if (!isAfloat) this.#stepAside(wagon.yaw);
     } else if (drove) this.#leaveTeam();
     else this.#leaveHorse();
-    if (this.#isAfloat) command(this.record, true);
+    if (isAfloat) command(this.record, true);
   }
 
   /** The horse would stand exactly where the driver is, so the player moves to the side. */
@@ -484,7 +486,8 @@ export class Riding implements Buyer {
     const metres = this.#team.update(seconds);
     this.#whistle.update(seconds);
     if (this.transport !== 'Foot') {
-      if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
+      // A journey or the recall spell may have led a rider to the deck of their ship.
+      if (!hasHorse(world.player) || this.#isAfloat) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
       this.#playHoofs(seconds, body.grounded ? speed : 0);
