@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
-import { freshTransport, leaveHorse, stable } from '../../rules/property/transport';
+import { command, deploy, freshTransport, leaveHorse, stable } from '../../rules/property/transport';
 import { testWorld } from '../testWorld';
 import type { Team, TeamHost } from './team';
 import { TeamReach } from './teamReach';
@@ -24,4 +24,30 @@ it.each<[string, (horse: Horse) => void, number, boolean]>([
     { distanceTo: () => away } as unknown as Team,
   );
   expect(atHand.horse).toBe(isAtHand);
+});
+
+it.each<[string, (horse: Horse) => void, boolean]>([
+  ['that was parked', (horse) => deploy(horse, 5, 5, 0, 'HitchedToWagon'), true],
+  [
+    'that the horse pulls behind the player',
+    (horse) => {
+      deploy(horse, 5, 5, 0, 'HitchedToWagon');
+      command(horse, true);
+    },
+    true,
+  ],
+  ['that was never parked', () => {}, false],
+])('whether the player reaches from a dungeon into a wagon %s', (_, leave, isReached) => {
+  const record = freshTransport();
+  leave(record);
+  const reach = new TeamReach(
+    testWorld({ player: { items: [] }, controller: { mode: 'dungeon' } }),
+    {
+      record,
+      transport: 'Foot',
+      wishes: { persistence: true, reachFromInside: 20 },
+    } as unknown as TeamHost,
+    { distanceTo: () => 10 } as unknown as Team,
+  );
+  expect(reach.reachesWagon()).toBe(isReached);
 });

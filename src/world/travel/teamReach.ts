@@ -77,10 +77,11 @@ export class TeamReach {
   reachesWagon(): boolean {
     const { controller, doors } = this.world;
     const inside = controller.mode !== 'exterior';
-    // From inside a building only a parked wagon can be reached, and none from a cell.
+    // From inside a building only a wagon that stands outside can be reached, and none from a cell.
     const { record, wishes } = this.host;
-    const isParked = wishes.persistence && record.Mode === 'Deployed';
-    if (inside && (!isParked || doors.barredIn.first() !== null)) return false;
+    const isOutside =
+      wishes.persistence && (record.Mode === 'Deployed' || record.HorseMode === 'HitchedToWagon');
+    if (inside && (!isOutside || doors.barredIn.first() !== null)) return false;
     return this.wagon(inside ? wishes.reachFromInside : WAGON_REACH_M);
   }
 
