@@ -11,11 +11,12 @@ const DOWN = [0, -1, 0] as const;
 const MAX_DEPTH_M = 300;
 
 /**
- * `name` is what `placeName` returned there. It finds places that have been moved to another map pixel since.
+ * `name` is what `placeName` returned there. In old saves, it finds places that have been moved to another map pixel
+ * since.
  */
 export async function returnToPlace(world: WorldRuntime, place: SavedPlace, name: string): Promise<void> {
   const { inside } = place;
-  const moved = inside && movedTo(world.data.maps, place.pixel, name.split(', ').at(-1)!);
+  const moved = inside && movedTo(world.data.maps, place.pixel, inside.town ?? name.split(', ').at(-1)!);
   if (moved) {
     await world.moveTo(beforeTown(world.data, moved));
     return;

@@ -21,6 +21,8 @@ export interface SavedPlace {
     readonly position: Vec3;
     /** Yaw after leaving. */
     readonly outsideYaw: number;
+    /** The stored name of the town or dungeon, which a later version may move. Missing in old saves. */
+    readonly town?: string;
   } | null;
 }
 
@@ -30,7 +32,7 @@ export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streame
   const at = controller.outsidePosition;
   const pixel = streamer.pixelAt(at[0], at[2]);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-  const { inner } = controller;
+  const { inner, scene } = controller;
   return {
     pixel,
     outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
@@ -40,6 +42,7 @@ export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streame
       buildingKey: inner.plan.savedAs,
       position: inner.fromScene(body.pos),
       outsideYaw: controller.outsideYaw,
+      ...(scene.location ? { town: scene.location.storedName } : {}),
     },
   };
 }
@@ -60,6 +63,7 @@ export const SAVED_PLACE = v.object({
       buildingKey: v.optional(v.number(), 0),
       position: POINT,
       outsideYaw: v.optional(v.number(), 0),
+      town: v.exactOptional(v.string()),
     }),
   ),
 });
