@@ -39,7 +39,8 @@ function summaryOf(save: UnknownRecord): UnknownRecord {
     sections: {
       character: identityFieldsOf(recordOf(sections['character'])),
       online: { deals: Array.isArray(known) ? known.slice(0, MAX_DEALS) : [] },
-      arena: small(sections['arena']),
+      // Not the whole section: what the court holds of a convict may be large.
+      arena: { progress: small(recordOf(sections['arena'])['progress']) },
       holdings: { homes: yards.map(({ town, building }) => ({ mapId: town, buildingKey: building })) },
       furnishing: {
         houses: Object.fromEntries(
