@@ -1,8 +1,8 @@
 /** The room that the player is in, and the origin of its coordinates: the corner of the map, or of the building. */
 
 import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
-import { MAX_REGION, roomName } from '../../rules/online/rooms';
-import { isArena } from '../../scenes/arena/arenaPlan';
+import { MAX_REGION, type Room, roomName } from '../../rules/online/rooms';
+import { ARENA_KEY, isArena } from '../../scenes/arena/arenaPlan';
 import type { Uses } from '../uses';
 
 /** Numbers for the open sea, which has no region, and for an arena, which has no building key. */
@@ -12,6 +12,12 @@ const regionAt = (world: Uses<'data'>, x: number, y: number): number =>
   world.data.maps.getRegionIndex(x, y) ?? SEA;
 const regionRoom = (world: Uses<'data'>, x: number, y: number): string =>
   roomName({ kind: 'land', region: regionAt(world, x, y) });
+
+/** The key by which a save finds the building of this room; 0 for a dungeon. */
+export const buildingKeyOf = (room: Room): number => {
+  if (room.kind !== 'house') return 0;
+  return room.building === SAND ? ARENA_KEY : room.building;
+};
 
 /** The region that the player is in, also indoors. */
 export const regionOf = (world: Uses<'data' | 'streamer'>): number =>

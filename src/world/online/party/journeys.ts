@@ -19,6 +19,7 @@ import { beforeTown, type Destination } from '../../landings';
 import { planFromHere } from '../../travel/journeyTime';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
+import { buildingKeyOf } from '../sharedPlace';
 import type { Instances } from './instances';
 import { type Mates, pixelOfSpot } from './mates';
 import type { Party } from './party';
@@ -263,8 +264,7 @@ export class Journeys {
       const { bootDungeon } = await import('../../bootDungeon');
       instances.owner = room.kind === 'instance' ? room.owner : null;
       const arrive = (scene: InnerScene) => scene.arrival(0);
-      const buildingKey = room.kind === 'house' ? room.building : 0;
-      await bootDungeon(world, { pixel, buildingKey, arrive, outsideYaw: 0 });
+      await bootDungeon(world, { pixel, buildingKey: buildingKeyOf(room), arrive, outsideYaw: 0 });
     };
     return { landing: beforeTown(world.data, pixel), onward };
   }
