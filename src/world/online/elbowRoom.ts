@@ -12,6 +12,8 @@ import type { Uses } from '../uses';
 const [MIN_GAP_M, GREETING_M] = [1, 2];
 /** Places that are tried: eight in each circle, which become wider. */
 const MAX_TRIES = 24;
+/** Metres above the feet from which the floor is searched, and how far below that. */
+const [KNEE_M, FLOOR_WITHIN_M] = [0.6, 1.4];
 /** Seconds after arrival, when poses of players who came at the same time are known, too. */
 const CHECK_AFTER_S = 0.8;
 /** Two players who arrive at the same moment may choose the same place, and check again. */
@@ -33,13 +35,13 @@ export class ElbowRoom {
     private readonly random: RandomSource,
   ) {}
 
-  /** Call when the player has come into a room. */
+  /** Call when the player has come to another place. */
   arrived(): void {
     this.#wait = CHECK_AFTER_S;
     this.#checks = CHECKS;
   }
 
-  /** Call once a frame. `at` is the player's position in the room. */
+  /** Call once a frame while the other players are known. `at` is the player's position in the room. */
   update(seconds: number, at: { readonly x: number; readonly z: number }): void {
     if (this.#put) this.#turn(seconds, this.#put, at);
     if (this.#wait <= 0) return;
@@ -81,6 +83,9 @@ export class ElbowRoom {
       if (!isFree(dx, dz) || !body.hasRoom([px + dx, py + 0.4, pz + dz], 1.3)) continue;
       // Not through a wall.
       if (body.collider.raycast([px, py + 1, pz], [dx / away, 0, dz / away], away) < away) continue;
+      // Not off a deck or a ledge.
+      if (body.collider.raycast([px + dx, py + KNEE_M, pz + dz], [0, -1, 0], FLOOR_WITHIN_M) === Infinity)
+        continue;
       body.place([px + dx, py, pz + dz]);
       return true;
     }

@@ -343,12 +343,10 @@ export class OnlineWorld {
         if (Array.isArray(deals)) this.#settled.markStored(deals.map(String));
       }),
       this.keeper.refused.on((answer) => void messageBox(refusalText(answer))),
-      client.welcomed.on(() => this.#elbowRoom.arrived()),
+      // Not with each welcome: friends who cross a border or are connected again would be moved apart.
+      world.controller.entered.on(() => this.#elbowRoom.arrived()),
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
-      world.arrived.on(() => {
-        this.#elbowRoom.arrived();
-        this.save();
-      }),
+      world.arrived.on(() => this.save()),
       () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
     );
@@ -510,7 +508,7 @@ export class OnlineWorld {
     this.#teams.update(seconds);
     this.#fellowship.update(seconds);
     this.#guild.update(seconds);
-    this.#elbowRoom.update(seconds, this.#pose);
+    if (room !== '' && client.status === 'open') this.#elbowRoom.update(seconds, this.#pose);
     this.#drawnAt = now;
   }
 
