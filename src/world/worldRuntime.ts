@@ -19,6 +19,7 @@ import { tradeAt } from '../life/towns/voices';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
+import { SWIM_DEPTH } from '../player/bodySizes';
 import { PlayerMotor } from '../player/playerMotor';
 import type { Seat } from '../player/sitter';
 import type { Renderer } from '../render/renderer';
@@ -400,7 +401,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return at;
   }
 
-  /** The nearest place around a point where the player can stand, with room and open sky above. */
+  /**
+   * The nearest place around a point where the player can stand, with room and open sky above. Far from the shore it is
+   * on the water.
+   */
   freeGround(x: number, z: number): Vec3 {
     const { collider } = this.controller.scene.stage;
     for (let step = 0; step < 400; step++) {
@@ -411,10 +415,16 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       const pz = z + Math.cos(angle) * away;
       if (!this.#isLevel(px, pz)) continue;
       const y = this.groundHeight(px, pz);
+      if (y < this.#surfaceAt(px, pz)) continue;
       const open = collider.raycast([px, y + 0.5, pz], [0, 1, 0], 60) === Infinity;
       if (open && this.body.hasRoom([px, y + 0.45, pz], 1.4)) return [px, y + 0.05, pz];
     }
-    return [x, this.groundHeight(x, z) + 0.05, z];
+    return [x, Math.max(this.groundHeight(x, z), this.#surfaceAt(x, z)) + 0.05, z];
+  }
+
+  /** Height of the feet of a player who begins to swim there. */
+  #surfaceAt(x: number, z: number): number {
+    return (this.controller.scene.waterAt(x, z) ?? Number.NEGATIVE_INFINITY) - SWIM_DEPTH;
   }
 
   /** Whether the player would not slide down here. False where the ground is not loaded. */
