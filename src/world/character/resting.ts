@@ -133,7 +133,7 @@ export class Resting {
     return {
       bed: scene.site !== null && this.#hasBedIn(scene.site),
       // A ship in the harbour is no street.
-      inTownOutside: mode === 'exterior' && this.#inSettlement && sea.aboard() === null,
+      inTownOutside: mode === 'exterior' && this.#inSettlement && !sea.afloat.first(),
     };
   }
 

@@ -250,7 +250,7 @@ export class Fights implements FightHost, OwnFight {
     const { world } = this;
     const { scene } = world.controller;
     // Wolves and robbers do not come aboard a ship.
-    if (!this.#stage || scene.mode === 'interior' || world.sea.aboard() !== null) return false;
+    if (!this.#stage || scene.mode === 'interior' || world.sea.afloat.first()) return false;
     const type = scene.location?.mapTableData.dungeonType ?? null;
     const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
     if (place === null || Math.random() >= AMBUSH_CHANCE) return false;

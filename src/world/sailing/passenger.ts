@@ -38,6 +38,7 @@ export class Passenger implements BodyGuide {
   ) {
     this.#otherwise = world.body.guide;
     world.body.guide = this;
+    world.sea.afloat.answer('passenger', () => this.#passage !== null || null);
     this.#undo = [
       world.played.on(() => this.#turn()),
       world.departing.on(() => this.#letGo()),

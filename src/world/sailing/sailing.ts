@@ -127,6 +127,10 @@ export class Sailing {
       const boat = this.fleet.playersBoat();
       return boat?.within === '' ? boat.uid : null;
     });
+    world.sea.afloat.answer(
+      'deck',
+      () => (this.fleet.steered ?? this.fleet.underfoot())?.within === '' || null,
+    );
     world.sea.wayAboard.answer('sailing', (uid) => this.#wayAboard(uid));
     world.journeys.luggage.answer('sailing', (to) => {
       const boat = this.fleet.playersBoat();

@@ -304,7 +304,7 @@ export class PlayerMaps {
         ? (to) => this.onFoot.begin(to, travelMap.options.speedCautious && journeySettings().mayBeCareful)
         : null,
       walkGoal: (to) => {
-        if (world.sea.aboard() !== null) return null;
+        if (world.sea.afloat.first()) return null;
         if (this.onFoot.wayTo(to.pixel)) return to;
         if (harbour === undefined) harbour = this.#harbourNear();
         return harbour;

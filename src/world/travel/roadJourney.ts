@@ -175,7 +175,7 @@ export class RoadJourney {
     const { world } = this;
     const hindrance = journeyHindrance(world);
     // From a deck, the way would lead over the side.
-    if (!way || hindrance || world.sea.aboard() !== null) {
+    if (!way || hindrance || world.sea.afloat.first()) {
       hudText(hindrance ?? t('walk.noWay'));
       return;
     }
