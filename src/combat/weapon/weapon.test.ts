@@ -101,6 +101,18 @@ it('archers shoot with the right hand, whatever the player has chosen for bows',
   expect(bows).not.toContain(null);
 });
 
+it.each([true, false])(
+  'a bow stays in the hand after loading when the setting for bows has changed',
+  (was) => {
+    switches.bowsLeft = was;
+    const saved = writeCharacter(armed('Short Bow'));
+    switches.bowsLeft = !was;
+    const loaded = loadCharacter(saved)!;
+    switches.bowsLeft = false;
+    expect(new PlayerArm(() => loaded).weapon?.name).toBe('Iron Short Bow');
+  },
+);
+
 it('draws a bow while the button is held, and shoots when it is released', () => {
   const entity = armed('Short Bow');
   const arm = new PlayerArm(() => entity);

@@ -97,6 +97,8 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   return [...plan.off];
 }
 
+const HANDS = [SLOT.RightHand, SLOT.LeftHand] as const;
+
 /**
  * Fills the slots from the worn items after loading. If two items claim a slot, or one needs both hands, the first one
  * gets it.
@@ -112,8 +114,9 @@ export function restoreEquipment(entity: Entity): void {
       slot === SLOT.RightHand
         ? isTwoHanded(item) && slots[SLOT.LeftHand]
         : slot === SLOT.LeftHand && right && isTwoHanded(right);
-    const fits =
-      slotsFor(item, entity.isPlayer).some((candidate) => candidate === slot) && !slots[slot] && !lacksHand;
+    // The setting for bows may have changed since the bow was taken in hand.
+    const suits = isBow(item) ? HANDS : slotsFor(item, entity.isPlayer);
+    const fits = suits.some((candidate) => candidate === slot) && !slots[slot] && !lacksHand;
     if (fits) slots[slot] = item;
     else item.equipSlot = null;
   }
