@@ -51,7 +51,7 @@ export class LyingLights {
     if (!stage) return;
     const at = restingPlace(stage.stage.collider, point);
     item.alight = true;
-    this.#kindle(stage.piles.seedPile([item], at, { owner: DROPPED, record: HEAP_RECORD }), item);
+    this.#kindle(stage, stage.piles.seedPile([item], at, { owner: DROPPED, record: HEAP_RECORD }), item);
     this.world.playAt(SOUND.ArrowHit, at, 0.4);
   }
 
@@ -65,8 +65,13 @@ export class LyingLights {
     return lying.item;
   }
 
-  #kindle(pile: ItemPile, item: ItemRecord): void {
+  #kindle(stage: FightStage, pile: ItemPile, item: ItemRecord): void {
     const { renderer } = this.world;
+    const [x, y, z] = pile.position;
+    if ((stage.waterAt(x, z) ?? -Infinity) > y + FLAME_HEIGHT_M) {
+      delete item.alight;
+      return;
+    }
     const reach = (lightKind(item.templateIndex)?.reach ?? 0) * this.brightness();
     const hasFlame = renderer.hasArchive(MISSILES_ARCHIVE);
     this.#lying.push({
@@ -123,7 +128,8 @@ export class LyingLights {
       if (!stage || this.#stage !== stage || stage.life.over) return;
       for (const pile of stage.piles.ofOwner(DROPPED))
         for (const item of pile.items)
-          if (item.alight && !this.#lying.some((lying) => lying.item === item)) this.#kindle(pile, item);
+          if (item.alight && !this.#lying.some((lying) => lying.item === item))
+            this.#kindle(stage, pile, item);
     });
   }
 
