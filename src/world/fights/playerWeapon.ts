@@ -126,6 +126,7 @@ export class PlayerWeapon {
     if (world.hands.full || world.sea.atGuns()) {
       this.guarding = false;
       this.#castLight.end();
+      this.#finishDeeds(seconds);
       return;
     }
     if (input.pressed('readyWeapon')) this.#toggle();
@@ -158,6 +159,16 @@ export class PlayerWeapon {
     this.rig.update(seconds, view, this.guarding, this.#shield);
     this.#arms.update(seconds);
     this.#castLight.update(arm, this.rig.element, this.#blows.pointInFront(HANDS_DISTANCE_M));
+  }
+
+  /** The hands do something else, but quick keys still cast spells. */
+  #finishDeeds(seconds: number): void {
+    this.#spells.update(seconds);
+    this.#blows.aimed.update(this.fights.stage);
+    this.#wish.swing = null;
+    this.#wish.held = false;
+    const deed = this.arm.update(seconds, this.#wish);
+    if (deed) this.#carryOut(deed);
   }
 
   /** The player's input for the arm in this frame. */
