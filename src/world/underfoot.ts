@@ -23,6 +23,10 @@ export const GROUND_SOUNDS = {
 } as const;
 export type Underfoot = keyof typeof GROUND_SOUNDS;
 
+/** Whether the player is on a deck or in the water. */
+export const isAfloat = ({ body, sea }: Uses<'body' | 'sea'>): boolean =>
+  body.isPlayerSwimming || sea.steers() || body.groundKey?.startsWith(BOAT_KEY) === true;
+
 /** Metres between two sounds of hoofs at a gallop. */
 export const GALLOP_STRIDE_M = 5.2;
 

@@ -14,6 +14,7 @@ import type { PlayerLife } from '../character/playerLife';
 import type { Fights } from '../fights/fights';
 import { playTool } from '../handSounds';
 import type { WorldQuests } from '../quests/worldQuests';
+import { isAfloat } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
@@ -60,12 +61,14 @@ export function goForaging(
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inMine =
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;
+    // A net works from a deck, everything else needs land.
+    const hasGround = tool === 'Fishing-Net' ? !world.body.isPlayerSwimming : !isAfloat(world);
     const site = {
       climate: world.climateHere(),
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: inMine ? NOON : clock.hour,
       inTown: isTown(type),
-      inOpen: inMine || controller.mode === 'exterior',
+      inOpen: inMine || (controller.mode === 'exterior' && hasGround),
       foesNear: fights.enemiesNearby,
       byWater: byWater(),
     };

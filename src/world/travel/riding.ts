@@ -44,9 +44,8 @@ import type { Holding } from '../../ui/character/sheetHost';
 import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
-import { BOAT_KEY } from '../sailing/boatView';
 import type { Luggage } from '../subjects/journeys';
-import { GALLOP_STRIDE_M } from '../underfoot';
+import { GALLOP_STRIDE_M, isAfloat } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
 import { Gallop } from './gallop';
 import { drawHorseHead } from './horseHead';
@@ -204,10 +203,9 @@ export class Riding implements Buyer {
 
   // --- Commands
 
-  /** On a deck or in the water. A horse would be put on the sea bed. */
+  /** A horse would be put on the sea bed. */
   get #isAfloat(): boolean {
-    const { body, sea } = this.world;
-    return body.isPlayerSwimming || sea.steers() || body.groundKey?.startsWith(BOAT_KEY) === true;
+    return isAfloat(this.world);
   }
 
   /** Whether the player could ride here; otherwise says why not. At a helm, the player first lets go of it. */
