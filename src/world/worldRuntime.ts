@@ -750,10 +750,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   showText: SceneHost['showText'] = (id) => void worldText(id).then((text) => text !== null && hudText(text));
 
   climbLadder(end: Vec3): void {
+    this.mount.dismount();
     this.control.climber.climbLadder(end);
   }
 
   sitDown(seat: Seat): void {
+    this.mount.dismount();
     this.control.sitter.sit(seat);
     // The player looked down at the seat to use it.
     this.control.camera.yaw = seat.yaw;

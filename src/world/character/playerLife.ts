@@ -154,7 +154,8 @@ export class PlayerLife {
       restoreFatigue(player, RECOVERY_PER_S * seconds);
     const { climber } = this.world.control;
     this.#showBurden(climber.burden, seconds);
-    climber.handsFull = !switches.climbsArmed && this.fights.weapon.arm.drawn;
+    // Horses do not climb.
+    climber.handsFull = this.world.mount.rides() || (!switches.climbsArmed && this.fights.weapon.arm.drawn);
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
     this.#updateBreath(seconds);
@@ -167,7 +168,7 @@ export class PlayerLife {
   }
 
   #updateAbilities(gait: Gait): void {
-    const { player, body, control } = this.world;
+    const { player, body, control, mount } = this.world;
     this.#untilUpdate = UPDATE_INTERVAL_S;
     this.#gait = gait;
     this.#pace = paceOf(player, gait, this.#isTired);
@@ -176,7 +177,7 @@ export class PlayerLife {
     control.isHeld = isAffected(player, 'paralyze');
     body.standCapsule = STAND_HEIGHT * statureOf(player);
     body.walksOnWater = this.#movementSpells.walksOnWater;
-    control.climber.clings = this.#movementSpells.clings;
+    control.climber.clings = this.#movementSpells.clings && !mount.rides();
     control.climber.skill = skillOf(player, 'Climbing');
     control.climber.burden = burden(player);
   }
