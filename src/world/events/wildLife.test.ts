@@ -56,6 +56,7 @@ function game() {
     return stage.foes.filter(({ dead }) => !dead).length;
   };
   return {
+    events: world.events,
     stage,
     loaded,
     clock,
@@ -111,6 +112,16 @@ it('people who survived an attack are still in their camp when the player comes 
   clock.ownMinutes += MINUTES_PER_DAY;
   expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 2]);
   for (const foe of stage.foes) stage.setDead(foe, true);
+  expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
+});
+
+it('people whom the player has spared are not in their camp again', async () => {
+  const { stage, goTo, events } = game();
+  await goTo(0);
+  for (const foe of [...stage.foes]) {
+    events.foeSpared.emit(foe);
+    stage.remove(foe);
+  }
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
 });
 

@@ -26,7 +26,7 @@ const REMOVE_DISTANCE = 480;
 const CHECK_INTERVAL_S = 0.8;
 /** Days until a robbed site is inhabited again. */
 const EMPTY_DAYS = 30;
-/** In place of the number of items, if the survivors of a robbed site are back. */
+/** In place of the number of items, if the survivors of a robbed site are back, or if somebody there was spared. */
 const ROBBED = -1;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
 const MIN_BAND = 2;
@@ -58,6 +58,10 @@ export class WildLife {
   ) {
     this.#gates = new FortWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
+    // They leave for good, without a body.
+    world.events.foeSpared.on(({ owner, site }) => {
+      if (owner === 'camp') this.#itemCounts.set(site, ROBBED);
+    });
   }
 
   readonly sections = [
@@ -189,14 +193,14 @@ export class WildLife {
   }
 
   /**
-   * Removes people and loot when the player is far away. If something was taken or somebody died, the site
-   * counts as robbed: it keeps the remaining loot and the living people.
+   * Removes people and loot when the player is far away. If something was taken, or somebody died or was spared, the
+   * site counts as robbed: it keeps the remaining loot and the living people.
    */
   #emptySite(key: string, stage: FightStage): void {
     if (this.#cleared.has(key)) return;
     const foes = stage.foes.filter(({ site }) => site === key);
     const piles = stage.piles.ofOwner(key);
-    if (foes.length + piles.length === 0) return;
+    if (foes.length + piles.length === 0 && this.#itemCounts.get(key) !== ROBBED) return;
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
     const isRobbed = foes.some(({ dead }) => dead) || left !== this.#itemCounts.get(key);
     this.#itemCounts.delete(key);
