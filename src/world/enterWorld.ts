@@ -267,6 +267,7 @@ async function buildWorld(
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.save } : {}),
+      isTest: start.test !== undefined,
       refusal: () => {
         if (start.test) return 'menu.save.notHereWhy';
         return tables.gambit.areStaked ? 'cards.kingsGambit.save.staked' : undefined;

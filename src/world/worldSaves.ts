@@ -47,7 +47,7 @@ export function summaryOf(
 export function beginSaves(
   world: WorldRuntime,
   others: readonly SaveSection[],
-  { keep, refusal }: Pick<SaveHost, 'keep' | 'refusal'> = {},
+  { keep, refusal, isTest = false }: Pick<SaveHost, 'keep' | 'refusal' | 'isTest'> = {},
 ): WorldSaves {
   let place: SavedPlace | null = null;
   let played = 0;
@@ -100,6 +100,7 @@ export function beginSaves(
       refusal: () =>
         refusal?.() ?? (world.changing || isDead(world.player) ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),
+      isTest,
     }),
     world.playedFrame.on((seconds) => {
       played += seconds;

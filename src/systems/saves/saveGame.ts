@@ -22,6 +22,8 @@ export interface SaveHost {
   refusal?(): string | undefined;
   /** Stores the save elsewhere instead of in a slot: the service has the only save of a shared-world character. */
   keep?(summary: SaveSummary, sections: SaveBody): SaveInfo;
+  /** The test room: it is never saved, so the player is not asked about unsaved progress. */
+  readonly isTest?: boolean;
 }
 
 export type SaveResult =
@@ -83,6 +85,11 @@ export class SaveGame {
   /** The running game is not saved in slots, and no slot can be loaded into it. */
   get usesExternalStore(): boolean {
     return this.played?.host.keep !== undefined;
+  }
+
+  /** The running game has progress that the player would miss. */
+  get hasProgress(): boolean {
+    return this.played !== undefined && !this.played.host.isTest;
   }
 
   save(target: SaveTarget): SaveResult {

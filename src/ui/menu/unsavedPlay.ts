@@ -11,8 +11,8 @@ const JUST_SAVED_MS = 5000;
 
 /** Whether leaving now would lose progress. */
 export function hasUnsavedPlay(): boolean {
-  const { lastSave, running } = saveGame;
-  return running && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED_MS);
+  const { lastSave, hasProgress } = saveGame;
+  return hasProgress && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED_MS);
 }
 
 function lossText(): string {
@@ -23,6 +23,7 @@ function lossText(): string {
 
 /** Returns true if the player may leave, after saving or without. */
 export async function askToLeave(): Promise<boolean> {
+  if (!saveGame.hasProgress) return true;
   const answer = await messageBox(lossText(), {
     title: t('menu.exit.title'),
     buttons: [t('menu.exit.save'), t('menu.exit.yes'), t('keys.cancel')],
