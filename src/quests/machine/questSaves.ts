@@ -1,8 +1,10 @@
 /** The quests' section of a save, and the list of quests that cannot run or were given up. */
 
-import { isRecord } from '../../core/loose';
+import { isRecord, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
+import { storyKey } from '../script/definition';
+import { QuestTables } from '../script/tables';
 import { sendAgain } from '../statements/foes';
 import type { EndedQuest } from './ending';
 import type { QuestEngine, StandingOffer } from './engine';
@@ -19,6 +21,8 @@ interface SavedQuests {
   readonly ended: readonly SavedEnding[];
   readonly endedTogether?: readonly QuestNews[];
   readonly offers?: readonly SavedOffer[];
+  /** Quests that begin once an heir has entered the world. */
+  readonly begins?: readonly string[];
 }
 
 type SavedOffer = Omit<StandingOffer, 'quest'> & { readonly quest: Json };
@@ -84,6 +88,18 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   ];
   engine.nextUid = Math.max(saved.nextUid ?? 1, ...uids.map((uid) => uid + 1));
   for (const quest of engine.quests.values()) repeatQuestions(engine, quest);
+  for (const key of saved.begins ?? []) engine.defer(() => engine.startQuest(key));
+}
+
+/**
+ * The section for the heir of a character. They have none of the parent's quests. The main story begins again, without
+ * the shipwreck, unless the parent has given the dead king peace.
+ */
+export function questsOfHeir(parents: Json | undefined): Json {
+  const { flags } = recordOf(parents);
+  const peace = new QuestTables().id('globalVars', 'LysandusSatisfied') ?? -1;
+  const hasPeace = Array.isArray(flags) && flags.includes(peace);
+  return hasPeace ? { flags: [peace] } : { begins: [storyKey(999), storyKey(977)] };
 }
 
 /** Older saves have only won and lost. */

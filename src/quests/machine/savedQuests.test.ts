@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
-import { putAside, questSection, reclaimQuest } from './questSaves';
+import { putAside, questSection, questsOfHeir, reclaimQuest } from './questSaves';
 import { completeHost } from './testGame';
 import { PEOPLE, start } from './testQuest';
 
@@ -77,4 +77,19 @@ Place _inn_ local tavern
   const { name, home } = play.quest.getPerson('_friend') ?? {};
   expect(settlers).toMatchObject([{ name, house: houseOf(home) }]);
   expect(houses).toEqual([houseOf(play.quest.getPlace('_house')?.siteDetails)]);
+});
+
+it('the main story begins again for an heir, unless the dead king has found peace', () => {
+  const scripts = { 'S0000999.txt': 'QRC:\nQBN:\n\tstart timer _week_\nClock _week_ 7.00:00\n' };
+  const play = start('');
+  play.engine.library.loadQuestPack({ scripts });
+  const begun = (flags: number[]) => {
+    play.engine.flags.clear();
+    for (const flag of flags) play.engine.flags.add(flag);
+    const heirs = new QuestEngine(completeHost(play.game), play.engine.library);
+    questSection(heirs).load(questsOfHeir(questSection(play.engine).write()));
+    heirs.handle();
+    return [...heirs.quests.values()].map(({ definition }) => definition.key);
+  };
+  expect([begun([1]), begun([43])]).toEqual([['S0000999'], []]);
 });

@@ -13,6 +13,7 @@ import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/fami
 import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { parentOf } from '../../life/towns/parents';
+import { questsOfHeir } from '../../quests/machine/questSaves';
 import { writeCharacter } from '../../rules/character/savedCharacter';
 import { loadItems } from '../../rules/items/readItem';
 import { accountOf, type BankAccount, settleEstate } from '../../rules/property/accounts';
@@ -310,6 +311,7 @@ export class FamilyLife {
     // The Stores, the Materials Bag and paid orders are property; what the parent has learnt is not.
     const { goods, commissions } = recordOf(saveSections.write(['work'])['work']);
     sections['work'] = { goods, commissions } as Json;
+    sections['quest'] = questsOfHeir(saveSections.write(['quest'])['quest']);
     // Things that lie somewhere are saved with the foes of a scene.
     sections['foes'] = inheritedScenes(saveSections.write(['foes'])['foes'], (scene) =>
       world.homes.keepsScene(scene),
