@@ -17,7 +17,7 @@ import { paidText } from '../../ui/crafts/stationWords';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
-import { townsCrafters } from './commissionDesk';
+import { townsCrafters, withEarlier } from './commissionDesk';
 import { carriesGoods, type Work } from './work';
 
 /**
@@ -60,6 +60,8 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
       const { region, day, posted } = here;
       const { player, clock } = world;
       const { record } = work;
+      const towns = townsCrafters(record, player, { region, regionName, day });
+      const players = world.others.commissions(region);
       forgetOldWork(record, day);
       showWorkBoard({
         here: { region, name: regionName(region), seat: seatOf(region) },
@@ -69,8 +71,7 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
         player,
         posted,
         hoursLeft: ((posted[0]?.until ?? day) * MINUTES_PER_DAY - clock.worldMinutes) / 60,
-        commissions:
-          world.others.commissions(region) ?? townsCrafters(record, player, { region, regionName, day }),
+        commissions: players ? withEarlier(players, towns, record) : towns,
         carrying: carriesGoods(),
       });
     },

@@ -1,4 +1,4 @@
-/** Commissions in offline play: townspeople make what the player orders. */
+/** Commissions that townspeople carry out. In the shared world players take new ones. */
 
 import {
   collectCommission,
@@ -78,5 +78,23 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     // Orders by townspeople are posted as ordinary work, not as commissions.
     fill: async () => t('prof.work.left.ended'),
     decline: async () => t('prof.work.left.ended'),
+  };
+}
+
+/** The players' desk of the shared world, with what the player had ordered from townspeople before they came there. */
+export function withEarlier(
+  players: CommissionDesk,
+  towns: CommissionDesk,
+  work: WorkRecord,
+): CommissionDesk {
+  const deskOf = ({ id }: Commissioned) => (work.commissions.some((row) => row.id === id) ? towns : players);
+  return {
+    ...players,
+    async look() {
+      const earlier = (await towns.look()).map((row) => ({ ...row, currency: 'silver' as const }));
+      return [...(await players.look()), ...earlier];
+    },
+    withdraw: (row) => deskOf(row).withdraw(row),
+    collect: (row) => deskOf(row).collect(row),
   };
 }
