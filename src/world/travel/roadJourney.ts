@@ -14,6 +14,7 @@ import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
@@ -150,6 +151,10 @@ export class RoadJourney {
       }),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(() => this.stop()),
+      // At this pace, the morning sun would kill a vampire within seconds.
+      fights.struck.on((lost, from) => {
+        if (this.isOn && lost > 0 && from === null) this.#interrupt();
+      }),
       world.departing.on(() => {
         this.#interrupted = null;
       }),
@@ -173,7 +178,7 @@ export class RoadJourney {
 
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
     const { world } = this;
-    const hindrance = journeyHindrance(world);
+    const hindrance = journeyHindrance(world) ?? poisonWarning(world.player);
     // From a deck, the way would lead over the side.
     if (!way || hindrance || world.sea.afloat.first()) {
       hudText(hindrance ?? t('walk.noWay'));
