@@ -25,7 +25,7 @@ export type Underfoot = keyof typeof GROUND_SOUNDS;
 
 /** Whether the player is on a deck or in the water. */
 export const isAfloat = ({ body, sea }: Uses<'body' | 'sea'>): boolean =>
-  body.isPlayerSwimming || sea.steers() || body.groundKey?.startsWith(BOAT_KEY) === true;
+  body.isPlayerSwimming || sea.afloat.first() !== null;
 
 /** Metres between two sounds of hoofs at a gallop. */
 export const GALLOP_STRIDE_M = 5.2;
