@@ -214,8 +214,8 @@ export class Law {
       const buttons = [t('law.resist'), t('law.run'), t('law.come')];
       const question = { title, buttons, destroys: true, mustChoose: true };
       const answer = buttons[await messageBox(t('law.wanted', known), question)];
-      // The box also closes when the world ends. That must not lead to a trial.
-      if (this.world.life.over) return;
+      // The box also closes when the player dies, is moved elsewhere or leaves the game. That must not lead to a trial.
+      if (answer === undefined) return;
       if (answer === t('law.resist')) this.#resist(region);
       else if (answer === t('law.run')) this.#escape(region);
       else await this.#court(region);
@@ -232,7 +232,7 @@ export class Law {
     const buttons = [...pardon, t('law.resist'), t('law.run'), goes];
     const destroys = player.gold < gold;
     const answer = buttons[await messageBox(text, { title, buttons, destroys, mustChoose: true })];
-    if (this.world.life.over) return;
+    if (answer === undefined) return;
     if (answer === t('law.resist')) this.#resist(region);
     else if (answer === t('law.run')) this.#escape(region);
     else if (answer !== goes) buyPardon(player, region, now);
