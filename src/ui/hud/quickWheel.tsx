@@ -5,7 +5,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { readBindings } from '../../systems/input/bindings';
+import { readBindings, splitCombo } from '../../systems/input/bindings';
 import { actionName } from '../../systems/input/controlsConfig';
 import { onShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
@@ -46,8 +46,9 @@ function Wheel({ slots, close, choose }: WheelProps) {
       if (focused.value === null) close();
       else choose(focused.value);
     };
-    const up = ({ code, timeStamp }: KeyboardEvent) =>
-      (code === primary || code === secondary) && letGo(timeStamp);
+    // Of a combination, the second key opens the ring.
+    const held = [primary, secondary].map((code) => code && (splitCombo(code)?.[1] ?? code));
+    const up = ({ code, timeStamp }: KeyboardEvent) => held.includes(code) && letGo(timeStamp);
     window.addEventListener('keyup', up, { signal: stop.signal });
     let wasDown = true;
     const look = () => {

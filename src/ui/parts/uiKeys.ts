@@ -2,7 +2,7 @@
 
 import { signal } from '@preact/signals';
 import type { KeyCode } from '../../systems/input/actions';
-import { comboOf } from '../../systems/input/bindings';
+import { comboOf, splitCombo } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
 import { playUiSound } from '../skin/uiSounds';
 import { attachMenuPad, domDoorUi, type WrittenField } from './pad/menuPad';
@@ -112,6 +112,19 @@ const IS_LETTER = /^\p{L}$/u;
 const searchField = () => topBody()?.querySelector<HTMLInputElement>('[type=search]');
 
 const MODIFIER = /^(Control|Shift|Alt)(Left|Right)$/;
+const MODIFIER_FLAGS: Readonly<Record<string, 'altKey' | 'ctrlKey' | 'shiftKey'>> = {
+  Control: 'ctrlKey',
+  Shift: 'shiftKey',
+  Alt: 'altKey',
+};
+
+/** The shortcut that has this key together with a held modifier: the player may have bound an action so. */
+const combinedShortcut = (event: KeyboardEvent): Shortcut | undefined =>
+  shortcuts.findLast(({ code }) => {
+    const [first = '', second] = splitCombo(code) ?? [];
+    const flag = MODIFIER_FLAGS[MODIFIER.exec(first)?.[1] ?? ''];
+    return second === event.code && flag !== undefined && event[flag];
+  });
 const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
 
 /**
@@ -214,11 +227,17 @@ export function attachUiKeys(): void {
     });
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
-    if (input.playing || event.altKey || event.ctrlKey || event.metaKey) return;
     // The arrows, Page Down and Escape belong to the suggestions of an input method, as for Japanese.
-    if (event.isComposing) return;
+    if (input.playing || event.isComposing) return;
     const target = event.target as HTMLElement;
     const writes = target.matches?.(TEXT_FIELD);
+    const combined = writes || event.repeat ? undefined : combinedShortcut(event);
+    if (combined) {
+      combined.act();
+      input.markHandled(event);
+      return;
+    }
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
     const direction = ARROWS[event.code];
     const sideways = direction === 'left' || direction === 'right';
     if (event.code === 'Escape' && backs.length > 0) backs[backs.length - 1]!();
