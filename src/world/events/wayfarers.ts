@@ -429,7 +429,7 @@ export class Wayfarers {
   /** Minutes until the player arrives with a party. It walks by day, and vampires enter the town after dark. */
   #minutesLeft(trip: Trip): number {
     const minutes = Math.max(0, arrivalOf(trip) - this.world.clock.worldMinutes);
-    return outOfTheSun(this.world, { minutes, days: 1, gold: 0, bySea: 0, aboard: false }).minutes;
+    return outOfTheSun(this.world, { minutes, days: 1 }).minutes;
   }
 
   /** Travels with a party to its town, as fast as it walks. */
@@ -441,7 +441,7 @@ export class Wayfarers {
       return;
     }
     if (!world.mayLeave()) return;
-    const { minutes } = outOfTheSun(world, { minutes: this.#minutesLeft(trip), days: 0 });
+    const minutes = this.#minutesLeft(trip);
     // Guards are paid for the road that they walk.
     if (this.#escort?.trip.key === trip.key) this.#escort = null;
     this.#drifters.set(trip.road.key, 'friend');
