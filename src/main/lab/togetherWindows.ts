@@ -166,6 +166,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
       character: 'me',
       seat: 1,
       name: 'Corvelline',
+      storedName: 'Corvelline',
       tier: 'crown',
       kingdom: 'Corvelline',
     });

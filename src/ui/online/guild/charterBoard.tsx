@@ -31,6 +31,8 @@ export interface CharterHost extends Pick<Seat, 'name' | 'tier' | 'kingdom'> {
   readonly character: string;
   /** The town's map id. */
   readonly seat: number;
+  /** Its name for other players. */
+  readonly storedName: string;
 }
 
 interface Choice {
@@ -48,7 +50,7 @@ function choiceOf({ holder, battle }: CharterNews, { guild }: GuildNews): Choice
 }
 
 function CharterBoard({ host, close }: { readonly host: CharterHost; close(): void }) {
-  const { service, character, seat, name, tier } = host;
+  const { service, character, seat, name, storedName, tier } = host;
   const charter = useSignal<CharterNews | null>(null);
   const own = useSignal<GuildNews | null>(null);
   const notice = useNotice();
@@ -68,7 +70,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
     const args = { town: name, gold: t('trade.price', { gold: price }) };
     const buttons = [t(`charter.${request}`), t('keys.cancel')];
     if ((await messageBox(t(`charter.${request}Ask`, args), { buttons })) !== 0) return;
-    const answer = await service.ask(request, { character, seat, town: name });
+    const answer = await service.ask(request, { character, seat, town: storedName });
     if (!alive.current) return;
     if (answer.ok) notice.say(t(`charter.${request}Done`, args));
     else notice.refuse(refusalText(answer));

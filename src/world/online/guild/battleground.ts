@@ -5,6 +5,7 @@
 
 import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { mapIdOf, pixelOf } from '../../../core/units';
+import { nameOfPlace } from '../../../land/places/placeNames';
 import type { AccountService } from '../../../net/account/accountService';
 import { type GuildBattle, readGuildBattle } from '../../../net/account/guild';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
@@ -100,15 +101,16 @@ export class Battleground {
     const battle = this.#battle;
     if (!battle) return null;
     const { record, guilds } = battle;
-    const town = this.#town;
+    const { x, y } = pixelOf(record.c);
+    const place = this.world.data.maps.placeOn(x, y);
+    const town = nameOfPlace(place) || this.#town;
     const minutes = Math.max(0, Math.ceil((record.i * 1000 - this.client.serviceTime()) / 60_000));
     const tally = guildBattleTally(battle, { attack: guilds.attack.name, defend: guilds.defend.name });
-    const { x, y } = pixelOf(record.c);
     return {
       name: t('guilds.battle.for', { town }),
       task: minutes > 0 ? t('guilds.battle.gather', { town, minutes }) : tally,
       timeLeft: null,
-      to: this.#isThere ? null : this.world.data.maps.placeOn(x, y),
+      to: this.#isThere ? null : place,
     };
   }
 

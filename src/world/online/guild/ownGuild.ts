@@ -107,6 +107,7 @@ export class OwnGuild {
       character,
       seat,
       name: nameOfMapId(world.data.maps, seat),
+      storedName: region.mapNames[at] ?? '',
       tier: crown ? 'crown' : 'palace',
       kingdom: crown?.name ?? '',
     });
