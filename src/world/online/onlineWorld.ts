@@ -177,6 +177,8 @@ export class OnlineWorld {
   #look = '';
   #pixel: unknown = null;
   #began = false;
+  /** Deals may have come while there was no connection, so the notice was lost. */
+  #mayLackDeals = true;
   #breach: Breach | null = null;
   readonly #corner: [number, number, number] = [0, 0, 0];
   readonly #pose = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
@@ -346,6 +348,10 @@ export class OnlineWorld {
       // Not with each welcome: friends who cross a border or are connected again would be moved apart.
       world.controller.entered.on(() => this.#elbowRoom.arrived()),
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
+      client.welcomed.on(() => {
+        if (this.#mayLackDeals) void this.#fetchDeals();
+        this.#mayLackDeals = false;
+      }),
       world.arrived.on(() => this.save()),
       () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
@@ -552,6 +558,7 @@ export class OnlineWorld {
 
   #showState(): void {
     const { client } = this;
+    this.#mayLackDeals ||= client.status === 'reconnecting';
     this.#chat.showState(statusLine(client));
     // Another device plays the character, or the session has ended: this one must not overwrite its saves.
     if (client.trouble === 'seat') this.#endSession(t('net.rarezi.seat'));
