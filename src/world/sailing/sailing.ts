@@ -181,6 +181,10 @@ export class Sailing {
         this.#showDial();
         this.#showPanel();
       }),
+      // In fast time, the morning sun would kill a vampire within seconds.
+      fights.struck.on((lost) => {
+        if (lost > 0) this.helm.resetTimeStep();
+      }),
       // Boat parts are an item of the mod.
       watchMod(MOD, () => registerModItems(isModSwitchOn)),
     ];
