@@ -315,7 +315,8 @@ export class Riding implements Buyer {
 
   /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
-    if (this.#isAfloat) return t('ride.notHere');
+    // Horses do not fly.
+    if (this.#isAfloat || this.world.body.levitating) return t('ride.notHere');
     if (this.#reach.whereabouts() === 'stabled') return this.#reach.stableName;
     if (!this.#reach.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
