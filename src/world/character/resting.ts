@@ -206,14 +206,11 @@ export class Resting {
     const camps = this.#isCamping && !place.bed;
     const tired = hoursToSleepOff(player, clock.ownMinutes);
     let session = new RestSession('rest');
+    // The beast's hunger limits how well the player can get.
+    const limited = () => ({ ...player, maxHealth: currentMaxHealth(player, clock.ownMinutes) });
     return {
-      preview: (hours) => {
-        const after = restedFor(player, hours, rate);
-        // The beast's hunger limits how well the player can get.
-        const health = Math.min(after.health, currentMaxHealth(player, clock.ownMinutes));
-        return restPreview(player, place, terms, { after: { ...after, health } });
-      },
-      hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
+      preview: (hours) => restPreview(player, place, terms, { after: restedFor(limited(), hours, rate) }),
+      hoursUntilWell: () => Math.max(hoursUntilRested(limited(), rate), tired),
       // Sleep does not change the hour of a shared world.
       hoursUntilMorning: () =>
         world.sharesLand ? null : Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
@@ -238,7 +235,7 @@ export class Resting {
         const why = wakesIn <= 60 ? 'called' : this.#interruption(session, place);
         return why && this.#end(session, why);
       },
-      healed: () => isRested(player) && session.sleptHours >= tired,
+      healed: () => isRested(limited()) && session.sleptHours >= tired,
       finish: () => this.#end(session, DONE[session.kind]),
       vitals: () => ({
         health: player.health / player.maxHealth,
