@@ -185,11 +185,13 @@ export class Soundscape {
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
+    const sea = this.#seaAround(control.camera.position);
+    if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
+    if (sea === 'all') return layers;
     if (!this.#isDay && falls.length === 0 && getPref('nightCrickets'))
       layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
     else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
     else if (this.#isDay && falls.length === 0) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
-    if (this.#nearSea(control.camera.position)) layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     return layers;
   }
 
@@ -200,13 +202,15 @@ export class Soundscape {
     return strength < 0.04 ? 0 : 0.08 + strength * 0.6;
   }
 
-  #nearSea([x, , z]: Vec3): boolean {
+  /** How much of the surroundings is sea: on the open sea no land animal is heard. */
+  #seaAround([x, , z]: Vec3): 'none' | 'some' | 'all' {
     const { collider } = this.world.controller.scene.stage;
+    let wet = 0;
     for (let turn = 0; turn < 8; turn++) {
       const angle = (turn * Math.PI) / 4;
-      if (collider.groundHeight(x + Math.sin(angle) * 90, z + Math.cos(angle) * 90) < -0.5) return true;
+      if (collider.groundHeight(x + Math.sin(angle) * 90, z + Math.cos(angle) * 90) < -0.5) wet++;
     }
-    return false;
+    return wet === 0 ? 'none' : wet < 8 ? 'some' : 'all';
   }
 
   /** Plays single sounds around the player: birds, drips, howls. */
@@ -226,7 +230,7 @@ export class Soundscape {
         SOUND.RattleMetallic,
         SOUND.DoorCreaking,
       ];
-    } else if (controller.mode === 'exterior') {
+    } else if (controller.mode === 'exterior' && this.#seaAround(control.camera.position) !== 'all') {
       if (birdsSing) calls = [...BIRDS, SOUND.Raven];
       else if (dry) calls = this.#nightCalls();
     }
