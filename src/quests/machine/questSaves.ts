@@ -93,13 +93,13 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
 
 /**
  * The section for the heir of a character. They have none of the parent's quests. The main story begins again, without
- * the shipwreck, unless the parent has given the dead king peace.
+ * the shipwreck, unless the parent has finished it.
  */
 export function questsOfHeir(parents: Json | undefined): Json {
   const { flags } = recordOf(parents);
-  const peace = new QuestTables().id('globalVars', 'LysandusSatisfied') ?? -1;
-  const hasPeace = Array.isArray(flags) && flags.includes(peace);
-  return hasPeace ? { flags: [peace] } : { begins: [storyKey(999), storyKey(977)] };
+  const end = new QuestTables().id('globalVars', 'FinishedMantellanCrux') ?? -1;
+  const isFinished = Array.isArray(flags) && flags.includes(end);
+  return isFinished ? { flags: [end] } : { begins: [storyKey(999), storyKey(977)] };
 }
 
 /** Older saves have only won and lost. */

@@ -79,7 +79,7 @@ Place _inn_ local tavern
   expect(houses).toEqual([houseOf(play.quest.getPlace('_house')?.siteDetails)]);
 });
 
-it('the main story begins again for an heir, unless the dead king has found peace', () => {
+it('the main story begins again for an heir, unless the parent has finished it', () => {
   const scripts = { 'S0000999.txt': 'QRC:\nQBN:\n\tstart timer _week_\nClock _week_ 7.00:00\n' };
   const play = start('');
   play.engine.library.loadQuestPack({ scripts });
@@ -91,5 +91,5 @@ it('the main story begins again for an heir, unless the dead king has found peac
     heirs.handle();
     return [...heirs.quests.values()].map(({ definition }) => definition.key);
   };
-  expect([begun([1]), begun([43])]).toEqual([['S0000999'], []]);
+  expect([begun([1]), begun([36])]).toEqual([['S0000999'], []]);
 });
