@@ -71,3 +71,7 @@ export function formatEventTime(time: number, now = Date.now()): string {
     ? `${weekday} ${clock}`
     : `${weekday} ${date.getDate()} ${part({ month: 'long' })} ${clock}`;
 }
+
+/** A time in the past: from the sixth day on with its date, as a weekday alone would mislead. */
+export const formatPastTime = (time: number, now = Date.now()): string =>
+  formatEventTime(time, now - time < 6 * DAY ? now : time - 7 * DAY);

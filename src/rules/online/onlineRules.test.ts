@@ -4,7 +4,7 @@ import { effectType } from '../magic/effects';
 import { RateLimiter } from './buckets';
 import { ARMED, CARRIES_LIGHT, MOVES, moveOf } from './frames';
 import { readKindSpell } from './kindSpell';
-import { formatEventTime, lettersNotice } from './letters';
+import { formatEventTime, formatPastTime, lettersNotice } from './letters';
 import { validateItemLook } from './looks';
 import { GAME_SENDS } from './messages';
 import { parseOwnershipKey } from './ownership';
@@ -164,4 +164,6 @@ test('notices about letters are short, and so are their times', () => {
   ];
   for (const [days, wanted] of cases)
     expect(formatEventTime(new Date(2026, 6, 3 + days, 18, 5).getTime(), now)).toBe(wanted);
+  expect(formatPastTime(new Date(2026, 6, 2, 18, 5).getTime(), now)).toBe('Thursday 18:05');
+  expect(formatPastTime(new Date(2026, 5, 12, 18, 5).getTime(), now)).toBe('Friday 12 June 18:05');
 });

@@ -5,7 +5,7 @@ import { useEffect, useMemo } from 'preact/hooks';
 import { numberOf } from '../../core/loose';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
-  formatEventTime,
+  formatPastTime,
   type Letter,
   MAX_BODY_LENGTH,
   MAX_SUBJECT_LENGTH,
@@ -87,7 +87,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
           key={letter.id}
           label={letter.subject || t('letters.noSubject')}
           note={letter.name}
-          value={letter.read ? formatEventTime(letter.at) : <b>{formatEventTime(letter.at)}</b>}
+          value={letter.read ? formatPastTime(letter.at) : <b>{formatPastTime(letter.at)}</b>}
           onPress={() => open(letter)}
         />
       ))}
@@ -126,7 +126,7 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
     >
       <NoticeLine of={notice} />
       <p class="letter">{letter.body}</p>
-      <p>{t('letters.signed', { name: letter.name, time: formatEventTime(letter.at) })}</p>
+      <p>{t('letters.signed', { name: letter.name, time: formatPastTime(letter.at) })}</p>
     </Window>
   );
 }
@@ -166,7 +166,7 @@ function Reports({ host, close }: { readonly host: LettersHost; close(): void })
           key={entry.about}
           label={entry.name}
           note={t('market.reports', { n: entry.count })}
-          value={formatEventTime(entry.lines[0]?.at ?? 0)}
+          value={formatPastTime(entry.lines[0]?.at ?? 0)}
           onPress={() => open(entry)}
         />
       ))}
@@ -199,7 +199,7 @@ function ReportSheet(props: { readonly entry: Reported; readonly host: LettersHo
       <NoticeLine of={notice} />
       {entry.lines.map(({ name, body, at }) => (
         <div key={`${name} ${at}`}>
-          <Section title={t('letters.signed', { name, time: formatEventTime(at) })} />
+          <Section title={t('letters.signed', { name, time: formatPastTime(at) })} />
           <p class="letter">{body}</p>
         </div>
       ))}

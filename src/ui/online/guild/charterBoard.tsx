@@ -15,7 +15,7 @@ import {
   type Seat,
 } from '../../../rules/online/guilds/charters';
 import { mayDo, PRICES } from '../../../rules/online/guilds/guild';
-import { formatEventTime } from '../../../rules/online/letters';
+import { formatPastTime } from '../../../rules/online/letters';
 import { messageBox } from '../../notify';
 import { NoticeLine, useNotice } from '../../parts/notice';
 import { ActionRow, Section } from '../../parts/rows';
@@ -117,7 +117,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
         {news?.past.map(({ record, names }) => (
           <p key={record.i}>
             {t('charter.wasFought', {
-              time: formatEventTime(record.e * 1000),
+              time: formatPastTime(record.e * 1000),
               winner: names[record.w],
               loser: names[record.w === 0 ? 1 : 0],
             })}

@@ -16,7 +16,7 @@ import {
   ranksHoldingPower,
 } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
-import { formatEventTime } from '../../../rules/online/letters';
+import { formatPastTime } from '../../../rules/online/letters';
 import { withMore } from '../../../text/compose';
 import { listText } from '../../../text/textManager';
 import { messageBox } from '../../notify';
@@ -119,7 +119,7 @@ export function MembersPage({ desk, guild }: PageProps) {
     );
   };
   const seen = ({ seenAt }: GuildMember) =>
-    seenAt === null ? '' : Date.now() - seenAt < ONLINE_MS ? t('guilds.here') : formatEventTime(seenAt);
+    seenAt === null ? '' : Date.now() - seenAt < ONLINE_MS ? t('guilds.here') : formatPastTime(seenAt);
   return (
     <>
       {wishes.map(({ id, name, level }) => (
