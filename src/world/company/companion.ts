@@ -6,6 +6,7 @@ import { clamp } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3 } from '../../core/units';
 import type { Person } from '../../life/towns/resident';
+import { heal } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { Foe } from '../../scenes/foes/foe';
@@ -125,6 +126,8 @@ export class Companion implements PartyMember {
   }
 
   heal(minutes: number): void {
-    if (this.down === null && this.health < 1) this.health += (minutes / 60) * HEALING_PER_HOUR;
+    const { entity } = this;
+    // Not by `health`, which rounds up: called several times a second, it would heal a point each time.
+    if (this.down === null) heal(entity, (minutes / 60) * HEALING_PER_HOUR * entity.maxHealth);
   }
 }

@@ -5,7 +5,7 @@ import { testFight } from '../../scenes/foes/testFights';
 import { SaveSections } from '../../systems/saves/saveSections';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
-import type { Fellow } from './companion';
+import { Companion, type Fellow } from './companion';
 import { Company } from './company';
 
 const friend = { id: 'a', name: 'Orla', look: 'guard', gender: 'female', seed: 4 } as unknown as Fellow;
@@ -45,6 +45,19 @@ test.each([true, false])(
     expect(company.section.write()).toEqual(saved);
   },
 );
+
+test('companions heal by the hour, however often they are updated', () => {
+  const wounded = () => {
+    const companion = new Companion(friend, 3);
+    companion.entity.health = companion.entity.maxHealth / 4;
+    return companion;
+  };
+  const [often, once] = [wounded(), wounded()];
+  for (let minute = 0; minute < 60; minute += 0.5) often.heal(0.5);
+  once.heal(60);
+  expect(often.health).toBeCloseTo(once.health);
+  expect(once.health).toBeLessThan(0.5);
+});
 
 test('a wounded companion keeps the player from leaving and sleeping', () => {
   const { world, company } = onTheRoad();
