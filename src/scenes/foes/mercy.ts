@@ -12,7 +12,7 @@ import { type Thing, USE_REACH } from '../things';
 import type { FightGround } from './fightGround';
 import type { Foe } from './foe';
 
-/** A spared foe is removed at this distance in metres, or after this many seconds. */
+/** A foe that leaves is removed at this distance in metres, or after this many seconds. */
 const REMOVE_DISTANCE_M = 30;
 const REMOVE_SECONDS = 25;
 
@@ -32,7 +32,7 @@ export interface MercyHost {
 export class Mercy {
   /** Foes that hold still, with the `Thing` for their interaction. */
   readonly #still = new Map<Foe, Thing>();
-  /** Spared foes, and seconds since then. */
+  /** Spared and dismissed foes, and seconds since then. */
   readonly #leaving = new Map<Foe, number>();
 
   constructor(
@@ -74,6 +74,18 @@ export class Mercy {
     foe.stance = 'free';
   }
 
+  /** A waiting foe goes away instead of fighting on. */
+  dismiss(foe: Foe): void {
+    if (foe.stance === 'waits') this.#sendAway(foe);
+  }
+
+  #sendAway(foe: Foe): void {
+    this.forget(foe);
+    foe.stance = 'leaves';
+    this.#leaving.set(foe, 0);
+    foe.ai.leave(this.fights.player);
+  }
+
   /** Attacking a waiting foe ends its waiting. */
   rouse(fighter: Fighter): void {
     for (const foe of this.#still.keys()) if (foe.ai === fighter) this.release(foe);
@@ -102,12 +114,7 @@ export class Mercy {
       this.denied = true;
       this.fights.playAt(swingSoundFor(null), foe.feet);
       this.fights.kill(foe, this.fights.player);
-    } else {
-      this.forget(foe);
-      foe.stance = 'leaves';
-      this.#leaving.set(foe, 0);
-      foe.ai.leave(this.fights.player);
-    }
+    } else this.#sendAway(foe);
     this.host.foeJudged(foe, judgement);
     return true;
   }

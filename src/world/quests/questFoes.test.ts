@@ -160,3 +160,13 @@ test('what a foe has handed over is not found on its body again', async () => {
   answers.takeFromFoes(notes);
   expect(carried()).toBe(0);
 });
+
+test('foes that have taken a bribe go away at the end of their quest, and the others fight on', async () => {
+  const { stage } = testFight();
+  const { answers } = foesOf('', 1, stage).foes;
+  answers.spawnFoes(ORDERS, 2);
+  await new Promise((done) => setTimeout(done));
+  stage.mercy.hold(stage.foes[0]!);
+  answers.freeFoes(ORDERS.ref.uid);
+  expect(stage.foes.map(({ stance }) => stance)).toEqual(['leaves', 'free']);
+});

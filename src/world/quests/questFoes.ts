@@ -387,9 +387,9 @@ export class QuestFoes {
     foe.entity.health = 0;
   }
 
-  /** From now on it is an ordinary foe. */
+  /** From now on it is an ordinary foe. One that its quest has calmed, for example after a bargain, goes away. */
   #release(foe: Foe): void {
-    this.fights.stage?.mercy.release(foe);
+    this.fights.stage?.mercy.dismiss(foe);
     foe.leaveOwner();
   }
 
