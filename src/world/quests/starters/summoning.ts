@@ -79,11 +79,11 @@ export class Summoning {
   }
 
   #call(prince: string, wish: string): null {
-    const { engine, world } = this;
+    const { engine } = this;
     const isMixedUp = engine.host.random() * MIX_UPS < 1;
     const quest = (isMixedUp ? this.#questFor(MAD_PRINCE) : null) ?? this.#questFor(wish);
     if (!quest) void messageBox(t(this.#refusal(wish) ?? 'summon.noQuest', { prince }), { title: prince });
-    else if (pay(world.player, PRICE)) void this.#appear(quest);
+    else void this.#appear(quest);
     return null;
   }
 
@@ -97,10 +97,11 @@ export class Summoning {
       rows: offer ? paragraphsOf(offer) : [],
       picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
       choices: [t('quest.answer.yes'), t('quest.answer.no')],
-      // The call is paid for, so a stray key must not send the prince away.
+      // The call costs the same for a no, so a stray key must not send the prince away.
       mustChoose: true,
     });
-    answerOffer(engine, quest, offer, choice === 0);
+    // Not before: a save made meanwhile has no offer.
+    if (pay(world.player, PRICE)) answerOffer(engine, quest, offer, choice === 0);
   }
 
   /** Why a prince has no second quest: each artifact exists only once. Null before the first. */
