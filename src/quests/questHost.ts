@@ -154,7 +154,7 @@ export interface QuestHost {
   /** `outcome` is null if the quest was put aside. */
   onQuestEnded(uid: number, outcome: Outcome | null): void;
 
-  /** Whether a courier can reach the player now: outdoors and not in a fight. */
+  /** Whether a courier can reach the player now: outdoors, on land and not in a fight. */
   canBeReached(): boolean;
   /** Whether the player is imprisoned and cannot be moved. */
   isHeld(): boolean;

@@ -3,13 +3,12 @@ import vampireHunt from '../../../../data/quests/classic/_CUREVAM.txt?raw';
 import werewolfHunt from '../../../../data/quests/classic/_CUREWER.txt?raw';
 import list from '../../../../data/quests/classic/QuestList-Classic.txt?raw';
 import { MINUTES_PER_DAY } from '../../../core/clock';
-import { Emitter } from '../../../core/emitter';
 import { QuestEngine } from '../../../quests/machine/engine';
 import { completeHost, TestGame } from '../../../quests/machine/testGame';
 import { QuestLibrary } from '../../../quests/script/library';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { testCharacter } from '../../../rules/testCharacter';
-import type { Events } from '../../subjects/events';
+import { testWorld } from '../../testWorld';
 import { callOffHunt, lettersFor, QuestLetters } from './questLetters';
 
 const BITTEN = 100 * MINUTES_PER_DAY;
@@ -102,9 +101,9 @@ describe('letters', () => {
     const library = new QuestLibrary();
     const engine = new QuestEngine(completeHost(game), library);
     const startQuest = vi.spyOn(engine, 'startQuest').mockReturnValue(null);
-    const liesDown = new Emitter<[hours: number]>();
     const player = testCharacter({ level: 2, skills: { ...CLUMSY, Backstabbing: 40 } });
-    const world = { player, events: { liesDown } as unknown as Events };
+    const body = { isPlayerSwimming: true };
+    const world = testWorld({ player, body });
     const letters = new QuestLetters(world, engine);
     const passHours = (hours: number) => {
       game.minutes += hours * 60;
@@ -113,7 +112,11 @@ describe('letters', () => {
     };
     passHours(3);
     expect(startQuest).not.toHaveBeenCalled();
-    liesDown.emit(8);
+    world.events.liesDown.emit(8);
+    passHours(8);
+    expect(startQuest, 'not at sea').not.toHaveBeenCalled();
+    body.isPlayerSwimming = false;
+    world.events.liesDown.emit(8);
     passHours(8);
     expect(startQuest).toHaveBeenCalledExactlyOnceWith('L0A01L00');
   });

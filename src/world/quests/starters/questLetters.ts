@@ -5,6 +5,7 @@ import type { QuestEngine } from '../../../quests/machine/engine';
 import { skillOf } from '../../../rules/character/attributes';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { membershipIn } from '../../../rules/guilds/guilds';
+import { isAfloat } from '../../underfoot';
 import type { Uses } from '../../uses';
 
 const THIEVES_TEST = 'O0A0AL00';
@@ -113,7 +114,7 @@ export class QuestLetters {
   readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'events' | 'player'>,
+    private readonly world: Uses<'body' | 'events' | 'player' | 'sea'>,
     private readonly engine: QuestEngine,
   ) {
     this.end = world.events.liesDown.on(() => {
@@ -121,7 +122,7 @@ export class QuestLetters {
     });
   }
 
-  /** At most one letter per day, and none in dungeons and cells. */
+  /** At most one letter per day, and none in dungeons, in cells and at sea. */
   update(): void {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);
@@ -131,7 +132,8 @@ export class QuestLetters {
     callOffHunt(engine, this.world.player);
     const hasSlept = this.#hasSlept;
     this.#hasSlept = false;
-    if (day === this.#day || engine.here.insideDungeon || engine.host.isHeld()) return;
+    const isOutOfReach = engine.here.insideDungeon || engine.host.isHeld() || isAfloat(this.world);
+    if (day === this.#day || isOutOfReach) return;
     // The Brotherhood puts its letter on a sleeper's breast.
     const letters = lettersFor(this.world.player, engine).filter(
       (key) => key !== BROTHERHOOD_TEST || hasSlept,
