@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -29,6 +30,20 @@ test('foes are not sent into the arena', () => {
   const { foes, state } = foesOf('', 1, testFight().stage);
   state.isInArena = true;
   expect(foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
+});
+
+test('at sea, of all people only pirates reach the player', () => {
+  const come = (quest: string, kind: number) => {
+    const { foes, sea } = foesOf(quest, 1, testFight().stage);
+    sea.afloat.answer('deck', () => true);
+    return foes.answers.spawnFoes({ ...ORDERS, kind }, 1);
+  };
+  const comers = [
+    come('R0C10Y01', FOE.Nightblade),
+    come('VUR_SHIP_SMALLRAID', FOE.Rogue),
+    come('', FOE.Wraith),
+  ];
+  expect(comers).toEqual([false, true, true]);
 });
 
 test('foes that are still loading when the player leaves are sent again', () => {
@@ -77,7 +92,7 @@ function foesOf(
   const fights = { stage, removeAbsentFoes: () => {} } as unknown as Fights;
   const raidSpots = () => DECK;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
-  return { foes, handle, getQuest, foeDied: world.events.foeDied, state };
+  return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, state };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([

@@ -3,6 +3,7 @@
 import hauntsSource from '../../../data/tables/haunts.csv?raw';
 import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
+import { isHumanFoe } from '../../core/codes/foes';
 import type { Lifetime } from '../../core/lifetime';
 import { seededRandom } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
@@ -22,6 +23,7 @@ import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Uses } from '../uses';
 import type { Spot } from './questPeople';
+import { PIRATE_RAIDS } from './starters/voyages';
 
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
 const CLOSE_M = [2.2, 6] as const;
@@ -82,7 +84,7 @@ export class QuestFoes {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'combat' | 'controller' | 'events' | 'origin' | 'played' | 'player'
+      'body' | 'combat' | 'controller' | 'events' | 'origin' | 'played' | 'player' | 'sea'
     >,
     private readonly fights: Fights,
     private readonly sailing: Pick<Sailing, 'raidSpots'>,
@@ -240,13 +242,15 @@ export class QuestFoes {
   }
 
   /**
-   * Spawns foes near the player. Returns false if there is no free ground, if the player is in the arena or just leaving
-   * a scene, or if a haunt does not come here or not at the player's level.
+   * Spawns foes near the player. Returns false if there is no free ground, if the player is in the arena, out of reach at
+   * sea or just leaving a scene, or if a haunt does not come here or not at the player's level.
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     // They would spoil a bout, or beat an unarmed prisoner in the cell.
     if (!this.fights.stage || this.world.combat.alone()) return false;
-    const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
+    const key = this.engine().getQuest(orders.ref.uid)?.definition.key ?? '';
+    // Of people, only pirates have a ship to reach that of the player.
+    if (isHumanFoe(orders.kind) && this.world.sea.afloat.first() && !PIRATE_RAIDS.includes(key)) return false;
     const haunt = MIN_LEVELS.find(({ quest }) => quest === key);
     // They roam the streets, and leave the guests of an inn alone.
     const isOutdoors = this.world.controller.mode === 'exterior';

@@ -14,6 +14,7 @@ import type { WorldUpdates } from '../worldUpdates';
 const ONE_IN = 4;
 const RAID = 'VUR_SHIP_SMALLRAID';
 const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
+export const PIRATE_RAIDS: readonly string[] = [RAID, GREAT_RAID];
 /** Task of the larger raid that is set once the pirates have left the ship. A day later they may attack on land. */
 const WITHDRAWN = '_retreat';
 /** Quests that prepare the deck for a fight and restore it. */
@@ -138,7 +139,7 @@ export class Voyages {
    */
   update(): void {
     const { engine, world } = this;
-    const isRaided = engine.running(RAID) !== undefined || engine.running(GREAT_RAID) !== undefined;
+    const isRaided = PIRATE_RAIDS.some((key) => engine.running(key));
     const isOnShip = this.#boundFor === 0 ? world.sea.isAtOwnBoat() : isRaided && this.#isAboard();
     if (isOnShip || engine.running(GREAT_RAID)?.isSet(WITHDRAWN)) return;
     this.#endRaids();
@@ -147,7 +148,7 @@ export class Voyages {
 
   #endRaids(): void {
     const { engine } = this;
-    for (const key of [RAID, GREAT_RAID]) {
+    for (const key of PIRATE_RAIDS) {
       const raid = engine.running(key);
       if (!raid) continue;
       for (const { kind, symbol } of raid.resources.values())
@@ -164,7 +165,7 @@ export class Voyages {
   }
 
   ended(quest: string | undefined): void {
-    if (quest === RAID || quest === GREAT_RAID) this.goOn();
+    if (quest && PIRATE_RAIDS.includes(quest)) this.goOn();
   }
 
   readonly section = section(SAVED, {
