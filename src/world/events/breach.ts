@@ -330,7 +330,7 @@ export class Breach {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
     }
-    const { stage } = this.fights;
+    const { stage, isPeopled } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
     // Another player's game may have seen the lord die.
     if (this.#lord?.dead && this.#fallen !== site.day) this.#close(site.key, this.#lord.feet, true);
@@ -341,7 +341,7 @@ export class Breach {
       this.#untilTold = RETELL_INTERVAL_S;
       this.closed.emit(site.key);
     }
-    if (stage && away < FOE_DISTANCE && phase === 'open') void this.#addFoes(site, stage);
+    if (stage && isPeopled && away < FOE_DISTANCE && phase === 'open') void this.#addFoes(site, stage);
     if (stage && phase === 'open') {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
@@ -413,7 +413,7 @@ export class Breach {
   /** Adds the lord, and the cultists around the rite, each once a day. */
   async #addFoes(site: DailyGateSite, stage: FightStage): Promise<void> {
     const { player } = this.world;
-    // Checked again after loading: by then the lord may have been restored from a save.
+    // Checked again after loading: by then another player may have closed the breach.
     const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
     if (this.#loading || (!isLordMissing() && this.#gathered === site.day)) return;
     this.#loading = true;

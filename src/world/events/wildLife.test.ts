@@ -45,7 +45,8 @@ function game() {
   });
   world.homes.keepsScene.answer('holdings', () => false);
   const beaten = new Set<string>();
-  const life = new WildLife(world, { stage } as unknown as Fights, {
+  const fights = { stage, isPeopled: true };
+  const life = new WildLife(world, fights as unknown as Fights, {
     bandKeys: { heard: new Set(), looted: beaten },
   });
   /** Moves the player. Returns the number of living foes at the camp afterwards. */
@@ -57,6 +58,7 @@ function game() {
   };
   return {
     events: world.events,
+    fights,
     stage,
     loaded,
     clock,
@@ -123,6 +125,23 @@ it('people whom the player has spared are not in their camp again', async () => 
     stage.remove(foe);
   }
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
+});
+
+it('a cleared camp is not filled before its dead are restored from a save', async () => {
+  const first = game();
+  await first.goTo(0);
+  for (const foe of first.stage.foes) first.stage.setDead(foe, true);
+  for (const pile of first.stage.piles.ofOwner(CAMP.key)) first.stage.piles.removePile(pile);
+  first.memory.save('exterior', first.stage, true);
+  const second = game();
+  for (const [at, section] of first.life.sections.entries())
+    second.life.sections[at]!.load(JSON.parse(JSON.stringify(section.write())) as Json);
+  second.memory.load(first.memory.write());
+  second.fights.isPeopled = false;
+  expect(await second.goTo(0)).toBe(0);
+  await second.memory.restore('exterior', second.stage, null);
+  second.fights.isPeopled = true;
+  expect(await second.goTo(0)).toBe(0);
 });
 
 it('people and loot disappear with their camp when camps are switched off', async () => {

@@ -81,9 +81,9 @@ export class WildLife {
 
   #update(seconds: number): void {
     this.#left -= seconds;
-    const { stage } = this.fights;
+    const { stage, isPeopled } = this.fights;
     const { controller, streamer, body } = this.world;
-    if (this.#left > 0 || !stage || controller.mode !== 'exterior') return;
+    if (this.#left > 0 || !stage || !isPeopled || controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
     this.#leaveUnloaded(stage);
     let fort: WildStage | null = null;

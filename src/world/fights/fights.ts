@@ -190,6 +190,10 @@ export class Fights implements FightHost, OwnFight {
   /** Resolves once the inhabitants and saved foes of the scene are placed. */
   peopled: Promise<void> = Promise.resolve();
   #isPeopled = false;
+  /** Whether they are placed now. Until then, a place that is empty may not stay so. */
+  get isPeopled(): boolean {
+    return this.#isPeopled;
+  }
 
   #saveScene(): void {
     if (this.#stage) this.#memory.save(this.#sceneKey, this.#stage, this.#isPeopled);
