@@ -127,6 +127,17 @@ it('people whom the player has spared are not in their camp again', async () => 
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
 });
 
+it('a camp whose people were spared and whose plunder was taken is not filled while the player is there', async () => {
+  const { stage, goTo, events } = game();
+  await goTo(0);
+  for (const foe of [...stage.foes]) {
+    events.foeSpared.emit(foe);
+    stage.remove(foe);
+  }
+  for (const pile of stage.piles.ofOwner(CAMP.key)) stage.piles.removePile(pile);
+  expect([await goTo(0), await goTo(1000), await goTo(0)]).toEqual([0, 0, 0]);
+});
+
 it('a cleared camp is not filled before its dead are restored from a save', async () => {
   const first = game();
   await first.goTo(0);

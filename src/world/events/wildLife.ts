@@ -117,6 +117,8 @@ export class WildLife {
     const holders = bandOfCamp(this.world, wild);
     const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
     if (this.#loading.has(key) || isHeld) return;
+    // The player has spared everybody and taken everything.
+    if (this.#itemCounts.get(key) === ROBBED) this.#emptySite(key, stage);
     const survivors = this.#isEmpty(wild, holders) ? (this.#survivors.get(key) ?? []) : null;
     if (survivors?.length === 0) return;
     // New inhabitants take what was left.
