@@ -136,6 +136,24 @@ describe('a foe that was told to wait', () => {
     expect(log.at(-1)).toMatch(/^struck/);
   });
 
+  it('is left alone by a companion who has fought it', () => {
+    const { stage, add, pass } = testFight(3);
+    const orc = add(FOE.Orc, 0, 4, Math.PI);
+    const friend = add(FOE.Knight, 1, 3);
+    friend.ai.ourSide = true;
+    friend.ai._armedTargeting = false;
+    friend.ai.companion = 'armed';
+    orc.entity.health = orc.entity.maxHealth = 500;
+    const fightOn = () => {
+      friend.ai.struckBy(orc.ai, 0, stage);
+      return friend.ai.attack.busy;
+    };
+    pass(20, fightOn);
+    stage.mercy.hold(orc);
+    pass(6);
+    expect([orc.entity.health, orc.stance]).toEqual([500, 'waits']);
+  });
+
   it.each([
     ['an arrow', (fight: TestFight) => fight.stage.shoot(fight.player, FROM, AHEAD, makeByName('Short Bow'))],
     ['flames', (fight: TestFight) => fight.stage.cast(fight.player, null, spellOf(16)!, FROM, AHEAD)],

@@ -93,6 +93,8 @@ export class Mercy {
 
   #stand(foe: Foe, label: string, use: () => void): void {
     this.forget(foe);
+    // The next blow of a companion would begin the fight again.
+    this.fights.endFight(foe.ai);
     const thing: Thing = {
       kind: 'creature',
       position: [...foe.feet],
