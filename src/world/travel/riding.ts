@@ -485,8 +485,8 @@ export class Riding implements Buyer {
     const metres = this.#team.update(seconds);
     this.#whistle.update(seconds);
     if (this.transport !== 'Foot') {
-      // A journey or the recall spell may have led a rider to the deck of their ship.
-      if (!hasHorse(world.player) || this.#isAfloat) this.#getOff();
+      // A journey or the recall spell may have led a rider to the deck of their ship, and a potion may lift them.
+      if (!hasHorse(world.player) || this.#isAfloat || body.levitating) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
       this.#playHoofs(seconds, body.grounded ? speed : 0);
