@@ -23,7 +23,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
 import { screenshotTaken } from '../../systems/saves/thumbnail';
 import type { Heir } from '../../systems/worldStart';
-import { t } from '../../text/textManager';
+import { locationNameText, t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { hudText, messageBox } from '../../ui/notify';
 import { yesNo } from '../../ui/parts/messageBox';
@@ -157,13 +157,16 @@ export class FamilyLife {
     return [
       ...holdings.homes
         .filter(({ mapId, buildingKey }) => member.home?.town !== mapId || member.home.door !== buildingKey)
-        .map(({ mapId, buildingKey, location }) => ({
-          label: t('family.topic.moveIn', { place: location }),
-          answer: () => {
-            this.#moveTo({ town: mapId, door: buildingKey }, true);
-            return t('family.movesIn', { place: location });
-          },
-        })),
+        .map(({ mapId, buildingKey, location }) => {
+          const place = locationNameText(mapId, location);
+          return {
+            label: t('family.topic.moveIn', { place }),
+            answer: () => {
+              this.#moveTo({ town: mapId, door: buildingKey }, true);
+              return t('family.movesIn', { place });
+            },
+          };
+        }),
       { label: t('family.topic.part'), answer: () => this.#separate(member) },
     ];
   }
