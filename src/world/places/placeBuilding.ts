@@ -20,6 +20,7 @@ import { t } from '../../text/textManager';
 import { decorKeys } from '../../ui/home/decorBar';
 import { KeyBar, type KeyRow } from '../../ui/hud/keyBar';
 import { HeldPiece } from '../home/heldPiece';
+import { BOAT_KEY } from '../sailing/boatView';
 import type { WorldRuntime } from '../worldRuntime';
 import { awayFrom, inScene } from './poiLand';
 import type { PortalRings } from './portalRings';
@@ -62,6 +63,9 @@ const DEGREES = 180 / Math.PI;
 const WRONG: Vec3 = [1, 0.3, 0.25];
 /** Greatest depth of water in metres in which objects can be placed. */
 const MAX_WATER_DEPTH = 0.4;
+/** Metres by which the player can raise an object, with some to spare. */
+const MAX_RAISED_M = 3;
+const DOWN: Vec3 = [0, -1, 0];
 const STANDING_HEIGHT = 1.7;
 
 export class PlaceBuilding {
@@ -233,6 +237,9 @@ export class PlaceBuilding {
     if (this.#isStreet(at)) return 'decor.street';
     const water = scene.waterAt(at[0], at[2]);
     if (water !== null && at[1] < water - MAX_WATER_DEPTH) return 'poi.underWater';
+    // It would hang over the sea once the ship sails.
+    const { key } = scene.stage.collider.raycastHit([at[0], at[1] + 0.1, at[2]], DOWN, MAX_RAISED_M);
+    if (key?.startsWith(BOAT_KEY)) return 'decor.noRoom';
     if (
       load.mark?.startsWith('cylinderPortal') &&
       !world.body.hasRoom([at[0], at[1] + 0.45, at[2]], STANDING_HEIGHT - 0.45)
