@@ -30,6 +30,8 @@ export interface Fighter {
   readonly feuds?: boolean;
   /** Takes no part in infighting: a quest needs it alive until the player comes. */
   readonly isAwaited?: boolean;
+  /** Has surrendered, waits or was spared: the player's friends do not attack it. */
+  readonly isSpared?: boolean;
   /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
   /** The blow that it is announcing. */

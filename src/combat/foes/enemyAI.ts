@@ -126,6 +126,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   team: number | null = null;
   feuds = false;
   isAwaited = false;
+  isSpared = false;
   /** Calmed by the player's words until the player attacks. */
   calmed = false;
   readonly attack: EnemyAttack;

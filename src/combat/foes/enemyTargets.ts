@@ -95,6 +95,7 @@ export function chooseTarget(
   for (const others of foe.meetsOthers ? [field.fighters, field.otherPlayers] : [field.fighters])
     for (const other of others) {
       if (other === foe || isDown(other) || !mayHarm(foe, other, field)) continue;
+      if (other.isSpared && fightsOurSide(foe)) continue;
       const priority = targetPriority(foe, other, current);
       if (priority >= least || !notices(other)) continue;
       least = priority;

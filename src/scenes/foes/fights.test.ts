@@ -136,21 +136,22 @@ describe('a foe that was told to wait', () => {
     expect(log.at(-1)).toMatch(/^struck/);
   });
 
-  it('is left alone by a companion who has fought it', () => {
+  it.each([
+    ['a companion', false],
+    ['a guard', true],
+  ])('is left alone by %s who has fought it', (_, choosesTargets) => {
     const { stage, add, pass } = testFight(3);
     const orc = add(FOE.Orc, 0, 4, Math.PI);
     const friend = add(FOE.Knight, 1, 3);
     friend.ai.ourSide = true;
-    friend.ai._armedTargeting = false;
-    friend.ai.companion = 'armed';
+    friend.ai._armedTargeting = choosesTargets;
     orc.entity.health = orc.entity.maxHealth = 500;
-    const fightOn = () => {
+    pass(20, () => {
       friend.ai.struckBy(orc.ai, 0, stage);
       return friend.ai.attack.busy;
-    };
-    pass(20, fightOn);
+    });
     stage.mercy.hold(orc);
-    pass(6);
+    pass(12);
     expect([orc.entity.health, orc.stance]).toEqual([500, 'waits']);
   });
 

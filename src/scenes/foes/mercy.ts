@@ -83,6 +83,7 @@ export class Mercy {
     this.forget(foe);
     foe.stance = 'leaves';
     this.#leaving.set(foe, 0);
+    foe.ai.isSpared = true;
     foe.ai.leave(this.fights.player);
   }
 
@@ -95,6 +96,7 @@ export class Mercy {
     this.forget(foe);
     // The next blow of a companion would begin the fight again.
     this.fights.endFight(foe.ai);
+    foe.ai.isSpared = true;
     const thing: Thing = {
       kind: 'creature',
       position: [...foe.feet],
@@ -123,6 +125,7 @@ export class Mercy {
 
   /** Removes a foe that is dead or gone. */
   forget(foe: Foe): void {
+    foe.ai.isSpared = false;
     const thing = this.#still.get(foe);
     if (thing) this.fights.stage.things.remove(thing);
     this.#still.delete(foe);
