@@ -5,6 +5,7 @@ import { HeightField } from '../physics/heightField';
 import { SolidWorld } from '../physics/solidWorld';
 import { Climber } from './climber';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from './playerMotor';
+import { Sitter } from './sitter';
 
 const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 // prettier-ignore
@@ -139,6 +140,23 @@ test('with water walking the body stays dry, and rises if the spell begins under
   body.walksOnWater = false;
   run(body, 2, { x: 1 });
   expect(body.isPlayerSwimming).toBe(true);
+});
+
+test('a body stays on the deck of a ship while it sits there, and leaves it by walking on the water', () => {
+  const world = new SolidWorld();
+  box(world, 'bed', [-20, -6, -20], [20, -5, 20]);
+  box(world, 'deck', [-2, 0, -2], [2, 0.3, 2]);
+  const body = bodyAt(world, [0, 0.3, 0]);
+  body.waterAt = () => 0;
+  body.walksOnWater = true;
+  const sitter = new Sitter(body, new Climber(body));
+  body.guide = sitter;
+  sitter.sit({ feet: [0, 0.3, 1], yaw: 0, top: 0.46 });
+  run(body, 1, {});
+  expect([sitter.seatPose() !== null, body.groundKey]).toEqual([true, 'deck']);
+  run(body, 3, { x: 1 });
+  expect(body.pos[1]).toBeCloseTo(0, 1);
+  expect([body.grounded, body.groundKey]).toEqual([true, null]);
 });
 
 test('a clinging body climbs a bare wall, stays there, comes down, and lets go with a jump', () => {

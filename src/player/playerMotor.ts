@@ -54,8 +54,8 @@ export interface MotorWish {
 export interface BodyGuide {
   /** Shifts all stored positions when the body is carried or the origin moves. */
   shift(dx: number, dy: number, dz: number): void;
-  /** Returns true if it moved the body in this step. */
-  guide(seconds: number, wish: MotorWish, jump: boolean): boolean;
+  /** Returns true if it moved the body in this step, and 'seated' if the body still rests on the ground below it. */
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated';
 }
 
 /** A person who blocks the way but can be pushed past. */
@@ -233,10 +233,11 @@ export class PlayerMotor implements PositionHolder {
       pos[2] + side,
     );
     this.#chooseHeight(wish);
-    if (this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE_S)) {
+    const guided = this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE_S);
+    if (guided) {
       this.#sinceJumpWish = Infinity;
       this.grounded = false;
-      this.groundKey = null;
+      if (guided !== 'seated') this.groundKey = null;
       this.isPlayerSwimming = false;
       this.#highest = pos[1];
       this.#gliding.follow(pos[1] - this.#before[1], false, this.height, MOTOR_STEP);
@@ -265,7 +266,10 @@ export class PlayerMotor implements PositionHolder {
   #standOnWater(surface: number): void {
     const depth = surface - this.pos[1];
     if (depth < 0 || this.velocity[1] > 0) return;
-    if (!this.grounded) this.#land(true);
+    if (!this.grounded) {
+      this.#land(true);
+      this.groundKey = null;
+    }
     this.pos[1] += Math.min(depth, size.WATER_WALK_RISE_SPEED * MOTOR_STEP);
     this.grounded = true;
   }

@@ -60,7 +60,7 @@ export class Sitter implements BodyGuide {
     this.#pose = null;
   }
 
-  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {
     const { body } = this;
     if (!this.#pose) return this.otherwise.guide(seconds, wish, jump);
     this.#seconds += seconds;
@@ -72,7 +72,7 @@ export class Sitter implements BodyGuide {
     for (const axis of [0, 1, 2] as const) body.pos[axis] += (this.#feet[axis] - body.pos[axis]) * share;
     body.velocity.fill(0);
     body.height = this.#pose.st;
-    return true;
+    return 'seated';
   }
 
   shift(dx: number, dy: number, dz: number): void {

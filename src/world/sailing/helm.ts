@@ -205,7 +205,7 @@ export class Helm implements BodyGuide {
 
   // --- Movement, in the fixed steps of the body
 
-  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {
     const boat = this.#boat;
     if (this.isWaiting) return true;
     if (!boat) return this.#otherwise?.guide(seconds, wish, jump) ?? false;

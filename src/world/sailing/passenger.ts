@@ -63,7 +63,7 @@ export class Passenger implements BodyGuide {
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
   }
 
-  guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
+  guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {
     const passage = this.#passage;
     const boat = passage?.boat;
     if (boat && !this.fleet.isInScene(boat)) {
