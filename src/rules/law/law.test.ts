@@ -28,6 +28,8 @@ describe('the law', () => {
     expect([standingIn(ada, HERE).reputation, sentenceFor(ada, HERE)]).toEqual([-5, { gold: 100, days: 5 }]);
     const verdict = hearCourt(ada, HERE, 'guilty', 0, () => 0);
     expect(verdict).toEqual({ kind: 'guilty', gold: 60, days: 3, banished: false });
+    // A player who leaves the game now has served no sentence.
+    expect(isWanted(ada, HERE, 0)).toBe(true);
     settle(ada, HERE, verdict, DAY);
     expect([isWanted(ada, HERE, DAY), isWanted(ada, HERE, DAY * 2)]).toEqual([false, false]);
   });

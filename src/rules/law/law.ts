@@ -174,7 +174,7 @@ export function believedChance(character: Entity, region: number): number {
   return Math.round(Math.max(LEAST_CHANCE, Math.min(GREATEST_CHANCE, chance)));
 }
 
-/** Holds the trial. The charges are cleared in any case; the sentence is still to be served. */
+/** Holds the trial. The charges stay until `settle`, as the player may leave the game before they serve the sentence. */
 export function hearCourt(
   character: Entity,
   region: number,
@@ -184,17 +184,23 @@ export function hearCourt(
 ): Verdict {
   const { gold, days } = sentenceFor(character, region);
   const free = plea === 'notGuilty' && random() * 100 < believedChance(character, region);
-  change(character, region, { charges: [] });
-  timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
-  if (free) return { kind: 'free', gold: 0, days: 0, banished: false };
+  if (free) {
+    const verdict = { kind: 'free', gold: 0, days: 0, banished: false } as const;
+    settle(character, region, verdict, now);
+    return verdict;
+  }
   if (plea === 'notGuilty') changeLegalReputation(character, region, -FAILED_DENIAL_PENALTY);
   const share = plea === 'guilty' ? GUILTY_PLEA_FACTOR : 1;
   const banished = standingIn(character, region).reputation <= BANISHED_BELOW;
   return { kind: 'guilty', gold: Math.ceil(gold * share), days: Math.ceil(days * share), banished };
 }
 
-/** After the sentence is served or paid: starts the time of grace, and the banishment if there is one. */
+/**
+ * After the sentence is served or paid: clears the charges, and starts the time of grace, and the banishment if there is
+ * one.
+ */
 export function settle(character: Entity, region: number, { banished }: Verdict, now: number): void {
+  change(character, region, { charges: [] });
   timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
   if (!banished) return;
   timers(character).penance[region] = now + BANISHED_DAYS * MINUTES_PER_DAY;

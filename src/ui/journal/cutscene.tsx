@@ -46,9 +46,12 @@ function Scene(props: Cutscene & { choose(choice: number): void }) {
   );
 }
 
-/** Resolves with the index of the choice. */
+/**
+ * Resolves with the index of the choice. With `mustChoose`, it is -1 if the scene closes because the player has died or
+ * leaves the game.
+ */
 export function showCutscene(told: Cutscene): Promise<number> {
-  let chosen = (told.choices?.length ?? 1) - 1;
+  let chosen = told.mustChoose ? -1 : (told.choices?.length ?? 1) - 1;
   return new Promise((done) => {
     const content = (close: () => void) => {
       const choose = (choice: number) => {

@@ -68,14 +68,18 @@ const portrait = (look: (typeof PEOPLE)[number]) => ({
   record: PEOPLE.indexOf(look),
 });
 
-/** Shows a scene in court. Returns the index of the choice. */
-const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
+/** Shows a scene in court. Returns the index of the choice, or -1 if the player has died or leaves the game. */
+const inCourt = (
+  said: string,
+  choices: readonly string[],
+  mustChoose = choices.length > 1,
+): Promise<number> =>
   showCutscene({
     title: t('law.court'),
     rows: [said],
     picture: portrait('nobleWoman'),
     choices,
-    mustChoose: choices.length > 1,
+    mustChoose,
   });
 
 /** How a sentence ended. In the pit it has only begun. */
@@ -326,17 +330,22 @@ export class Law {
     const told = { region: this.#regionName(region), crimes: this.#chargesIn(region), gold, days };
     const chance = believedChance(player, region);
     const buttons = [t('law.guilty'), t('law.notGuilty', { chance })];
-    const plea = (await inCourt(t('law.charges', told), buttons)) === 0 ? 'guilty' : 'notGuilty';
+    const answer = await inCourt(t('law.charges', told), buttons);
+    if (answer < 0) return;
+    const plea = answer === 0 ? 'guilty' : 'notGuilty';
     const verdict = hearCourt(player, region, plea, clock.ownMinutes, Math.random);
     if (verdict.kind === 'free') {
       await inCourt(t('law.free'), [t('law.go')]);
       return;
     }
-    await this.#dismiss(region, verdict, await this.#serve(verdict));
+    const served = await this.#serve(verdict);
+    if (served) await this.#dismiss(region, verdict, served);
   }
 
   /** After the sentence: the player may be banished, and comes out of the cell if they were in one. */
   async #dismiss(region: number, verdict: Verdict, served: Served): Promise<void> {
+    // Leaving the game closes the scene in the cell, too.
+    if (this.world.life.over) return;
     const { player, clock } = this.world;
     settle(player, region, verdict, clock.ownMinutes);
     if (verdict.banished) {
@@ -353,8 +362,8 @@ export class Law {
     );
   }
 
-  /** The player pays or serves their sentence. */
-  async #serve({ gold, days }: Verdict): Promise<Served> {
+  /** The player pays or serves their sentence. Null if they have died or leave the game first. */
+  async #serve({ gold, days }: Verdict): Promise<Served | null> {
     const { player } = this.world;
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
@@ -363,7 +372,9 @@ export class Law {
       ...(this.arena.isHere ? [inPit] : []),
       inCell,
     ];
-    const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
+    const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons, true)];
+    // The charges stay, so the watch comes for them again.
+    if (answer === undefined) return null;
     if (answer === inPit && (await this.arena.sentence(days))) return 'pit';
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return 'paid';
     await this.#sitOut(days);

@@ -4,7 +4,7 @@ import { seededRandom } from '../../core/random';
 import { type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
-import { charge, hearCourt, recordRelease } from '../../rules/law/law';
+import { charge, hearCourt, recordRelease, settle } from '../../rules/law/law';
 import { createVampirism } from '../../rules/magic/vampirism';
 import { remarksOn } from '../../rules/talk/remarks';
 import { testCharacter } from '../../rules/testCharacter';
@@ -103,7 +103,7 @@ test('people remark on a thief, and on somebody who was in a cell for a small th
   const { player } = begin();
   charge(player, 5, 'Pickpocketing');
   expect(remarksOn(player, 5, NOON)).toEqual(['wanted', 'thief']);
-  hearCourt(player, 5, 'guilty', NOON, seededRandom(1));
+  settle(player, 5, hearCourt(player, 5, 'guilty', NOON, seededRandom(1)), NOON);
   expect(remarksOn(player, 5, NOON)).toEqual([]);
   recordRelease(player, 5, NOON);
   expect(remarksOn(player, 5, NOON + 1440)).toEqual(['convict']);
