@@ -449,7 +449,7 @@ export class OnlineWorld {
 
   /** Returns those that were not applied before. */
   #settle(deals: readonly Deal[]): readonly Deal[] {
-    const fresh = deals.filter(({ id }) => !this.#settled.has(id));
+    const fresh = deals.filter(({ id }) => !this.#settled.has(id) && !this.#trading.isRunning(id));
     settleDeals(this.world.player, this.#work.record.goods, fresh);
     for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
     for (const { gives } of fresh) if (gives.card !== undefined) this.#collection.remove(gives.card);

@@ -18,8 +18,11 @@ vi.mock('../../ui/online/tradeWindow', () => ({ showTrade: (host: TradeHost) => 
 
 /** What the service says. */
 const answer: { value: object } = { value: {} };
+/** Ids of the trades that were offered. */
+const trades: string[] = [];
 beforeEach(() => {
   windows.length = 0;
+  trades.length = 0;
   answer.value = { ok: false, code: 'offline' };
 });
 
@@ -37,25 +40,29 @@ function market(...names: readonly string[]) {
         takers.set(`${name} ${kind}`, take);
         return () => {};
       },
-      send: (kind: MessageKind, body: unknown, to: string) => {
+      send: (kind: MessageKind, body: { readonly trade: string }, to: string) => {
+        if (kind === 'tradeAsked') trades.push(body.trade);
         queueMicrotask(() => takers.get(`${to} ${kind}`)?.(name, body as never));
         return true;
       },
     } as unknown as RareziSessionClient;
     const offers: Offer[] = [];
     const player = testCharacter({ gold: 50, items: [makeByName('Dagger')] });
-    const trading = new Trading(
+    /** Whether the trade still ran when its deal was applied. */
+    const settledWhileRunning: boolean[] = [];
+    const trading: Trading = new Trading(
       testWorld({ player, body: { pos: [0, 0, 0] } }),
       { record: newWork() },
       client,
       { make: (offer: Offer) => offers.push(offer) } as unknown as Offers,
       name,
-      () => {},
+      ({ id }) => settledWhileRunning.push(trading.isRunning(id)),
       { ask: async () => answer.value } as never,
     );
     return {
       trading,
       player,
+      settledWhileRunning,
       ask: (id: string) => trading.offer(peers.get(id)!),
       agree: () => offers.shift()?.answer(true),
     };
@@ -104,4 +111,20 @@ test('what a player has agreed to give is out of reach until the trade is settle
   expect(owned()).toEqual([50, 1]);
   expect(heard.at(-1)).toContain('ben');
   stop();
+});
+
+test('a deal that is fetched before the trade knows of it waits until the pledged goods are back', async () => {
+  const [ann, ben] = market('ann', 'ben');
+  ann.ask('ben');
+  await settled();
+  ben.agree();
+  await settled();
+  for (const { session } of windows) session.confirm();
+  const [trade] = trades;
+  expect(ann.trading.isRunning(trade!)).toBe(true);
+  answer.value = { ok: true, state: 'committed', why: '' };
+  await vi.waitFor(() => {
+    for (const { trading } of [ann, ben]) trading.update();
+    expect(ann.settledWhileRunning).toEqual([false]);
+  });
 });

@@ -82,6 +82,11 @@ export class Trading {
     return this.#running !== null;
   }
 
+  /** Whether this deal is the trade that still runs. It applies the deal itself, once the pledged goods are back. */
+  isRunning(deal: string): boolean {
+    return this.#running?.id === deal;
+  }
+
   /** Menu entry for a trade with this player. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const isNear = peer.feet !== null && this.#distanceTo(peer) <= RANGE_M;
