@@ -111,7 +111,7 @@ async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<bo
     await sql`update charters set guild = ${attacker}, paid_at = ${now} where seat = ${seat} and guild = ${defender}`;
   await honour(sql, { ...battle, ends }, fighters);
   const [winner] = await sql`select name from guilds where id = ${taken ? attacker : defender}`;
-  await notifyGuilds(sql, [attacker, defender], 'battleOver', { town, winner: winner?.['name'] });
+  await notifyGuilds(sql, [attacker, defender], 'battleOver', { seat, town, winner: winner?.['name'] });
   for (const guild of [attacker, defender]) await notifyGuildChange(sql, guild);
   return true;
 }
@@ -293,7 +293,7 @@ export const CHARTERS: Answers<
     const begins = now + GATHER_MS;
     const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
     await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHT_MS })}`;
-    const args = { town, guild: guild.name, minutes: GATHER_MS / 60_000 };
+    const args = { seat, town, guild: guild.name, minutes: GATHER_MS / 60_000 };
     await notifyGuilds(sql, [guild.id, held.guild], 'battleCalled', args);
     return charterOf(call, seat);
   },

@@ -69,6 +69,6 @@ export async function crownChampions(sql: Query, now: number): Promise<void> {
       update accounts set titles = array_append(array_remove(titles, 'champion'), 'champion'),
         title = coalesce(title, 'champion')
       where id = (select account from characters where id = ${champion})`;
-    await notify(sql, champion, 'champion', { town: crown.name, silver: TOURNEY_PRIZE });
+    await notify(sql, champion, 'champion', { seat, town: crown.name, silver: TOURNEY_PRIZE });
   }
 }

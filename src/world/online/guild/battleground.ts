@@ -3,6 +3,7 @@
  * duels, and a fallen player is out with 1 health.
  */
 
+import type { LocationRecord } from '../../../assets/records';
 import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { mapIdOf, pixelOf } from '../../../core/units';
 import { nameOfPlace } from '../../../land/places/placeNames';
@@ -66,8 +67,14 @@ export class Battleground {
     ];
   }
 
+  /** The town with this map id. */
+  #placeOf(mapId: number): LocationRecord | null {
+    const { x, y } = pixelOf(mapId);
+    return this.world.data.maps.placeOn(x, y);
+  }
+
   #hearNotice(kind: string, args: UnknownRecord): void {
-    const town = textOf(args['town']);
+    const town = nameOfPlace(this.#placeOf(numberOf(args['seat']))) || textOf(args['town']);
     if (kind === 'battleCalled') {
       hudText(
         t('guilds.battle.called', { town, guild: textOf(args['guild']), minutes: numberOf(args['minutes']) }),
@@ -101,8 +108,7 @@ export class Battleground {
     const battle = this.#battle;
     if (!battle) return null;
     const { record, guilds } = battle;
-    const { x, y } = pixelOf(record.c);
-    const place = this.world.data.maps.placeOn(x, y);
+    const place = this.#placeOf(record.c);
     const town = nameOfPlace(place) || this.#town;
     const minutes = Math.max(0, Math.ceil((record.i * 1000 - this.client.serviceTime()) / 60_000));
     const tally = guildBattleTally(battle, { attack: guilds.attack.name, defend: guilds.defend.name });

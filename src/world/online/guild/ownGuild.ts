@@ -51,9 +51,10 @@ export class OwnGuild {
       this.#changed.emit(news);
     } else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
     else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));
-    else if (kind === 'champion')
-      hudText(t('tourney.won', { town: textOf(args['town']), silver: numberOf(args['silver']) }));
-    else if (kind === 'guildInvites' && !this.client.ignored.has(textOf(args['inviter'])))
+    else if (kind === 'champion') {
+      const town = nameOfMapId(this.world.data.maps, numberOf(args['seat'])) || textOf(args['town']);
+      hudText(t('tourney.won', { town, silver: numberOf(args['silver']) }));
+    } else if (kind === 'guildInvites' && !this.client.ignored.has(textOf(args['inviter'])))
       this.#offer(textOf(args['guild']), textOf(args['name']), textOf(args['by']));
   }
 
