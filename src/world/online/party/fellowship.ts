@@ -112,6 +112,7 @@ export class Fellowship {
 
   /** Call when the character is in the world. Loads its party, or joins the one of an invitation link. */
   async begin(): Promise<void> {
+    this.instances.begin();
     await this.party.refresh();
     const code = accountClient.takeParty();
     if (code !== '') await this.party.join({ code });

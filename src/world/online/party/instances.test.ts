@@ -59,3 +59,16 @@ test('a loaded game and the recall spell lead back into the private dungeon', ()
   }
   expect(owners).toEqual(['ben', 'ben', null]);
 });
+
+test('a quest that moves the player into its dungeon opens one of their own', () => {
+  const entered = new Emitter<[unknown]>();
+  const world = {
+    controller: { entered, left: new Emitter(), scene: { mode: 'exterior', location: null } },
+    quests: { leadsTo: (mapId: number) => mapId === 7 },
+  } as unknown as ConstructorParameters<typeof Instances>[0];
+  const instances = new Instances(world, { state: null } as Party, {} as Mates, 'ben', () => true);
+  instances.owner = null;
+  instances.begin();
+  entered.emit({ mode: 'dungeon', location: CAVE });
+  expect(instances.owner).toBe('ben');
+});

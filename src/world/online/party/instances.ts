@@ -31,7 +31,11 @@ export class Instances {
       entered.on(({ mode, location }) => {
         if (mode !== 'dungeon' || !location) return;
         const { mapId } = location.mapTableData;
-        if (!this.#isSet) this.#owner = this.#last.get(mapId) ?? null;
+        if (!this.#isSet) {
+          // Not through the door: by a recall, or moved by a quest.
+          const known = this.#last.get(mapId);
+          this.#owner = known === undefined && this.#isOfQuest(location) ? this.#own : (known ?? null);
+        }
         this.#isSet = false;
         this.#last.set(mapId, this.#owner);
       }),
@@ -52,6 +56,23 @@ export class Instances {
   set owner(owner: unknown) {
     this.#owner = isPeerId(owner) ? owner : null;
     this.#isSet = true;
+  }
+
+  /** Call when the character is in the world. What a save has set is only for a dungeon that it was made in. */
+  begin(): void {
+    this.#isSet = false;
+  }
+
+  /** A party has one dungeon of its own, no matter who enters first. */
+  get #own(): string {
+    return this.party.state?.leader ?? this.character;
+  }
+
+  /** Strangers may have been everywhere in the public dungeon. Without a connection there are none. */
+  #isOfQuest({ storedName, mapTableData }: LocationRecord): boolean {
+    return (
+      !isClosedToPublic(storedName) && this.isConnected() && this.world.quests.leadsTo(mapTableData.mapId)
+    );
   }
 
   /** The relay has refused the private dungeon: the player continues in the public one, or in their own. */
@@ -75,16 +96,11 @@ export class Instances {
 
   /** Returns false if the player stays outside. */
   async choose(dungeon: LocationRecord): Promise<boolean> {
-    const { party, character } = this;
-    const { mapId } = dungeon.mapTableData;
-    const inside = this.#inside(mapId);
-    // A party has one dungeon of its own, no matter who enters first.
-    const own = party.state?.leader ?? character;
-    const isAlone = (party.state?.members.length ?? 1) < 2;
+    const inside = this.#inside(dungeon.mapTableData.mapId);
+    const isAlone = (this.party.state?.members.length ?? 1) < 2;
     const isClosed = isClosedToPublic(dungeon.storedName);
-    // Strangers may have been everywhere in the public dungeon. Without a connection there are none.
-    const isOfQuest = !isClosed && this.isConnected() && this.world.quests.leadsTo(mapId);
-    const owners = [...new Set([...inside.keys(), ...(isClosed || isOfQuest ? [] : [null]), own])];
+    const isOfQuest = this.#isOfQuest(dungeon);
+    const owners = [...new Set([...inside.keys(), ...(isClosed || isOfQuest ? [] : [null]), this.#own])];
     const buttons = owners.map((owner) => {
       const names = inside.get(owner);
       if (names) return t('instance.door.follow', { names });
