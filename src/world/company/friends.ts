@@ -64,11 +64,9 @@ export class Friends {
     if (!who || !scene.location || who.from || this.household.isKin(person)) return [];
     if (this.world.living.standing(scene.location, who) !== 'friend') return [];
     const town = scene.location.mapTableData.mapId;
-    const refusal = !FREE_JOBS.includes(who.job)
-      ? 'busy'
-      : this.#friends.length >= MAX_FRIENDS
-        ? 'many'
-        : null;
+    // A quest giver who came along could not be told how it went.
+    const isBusy = !FREE_JOBS.includes(who.job) || this.world.living.awaitsPlayer(town, who);
+    const refusal = isBusy ? 'busy' : this.#friends.length >= MAX_FRIENDS ? 'many' : null;
     const label = t('family.come');
     if (refusal) return [{ label, answer: () => t(`company.refusal.${refusal}`) }];
     return [{ label, answer: () => this.#takeAlong({ town, res: who }, position), ends: true }];

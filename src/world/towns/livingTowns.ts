@@ -220,6 +220,11 @@ export class LivingTowns {
     }
   }
 
+  /** Whether a resident waits at home for the player, for example with a quest. */
+  awaitsPlayer(town: number, { seed }: Pick<Resident, 'seed'>): boolean {
+    return typeof this.#appointments.get(town)?.get(seed) === 'number';
+  }
+
   /** Somebody who had left with the player has died. */
   recordDeath(town: number, id: string): void {
     this.#addDead(town, id);
