@@ -3,9 +3,12 @@
 import { GROUND } from '../core/codes/ground';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
 const TILE_INDEX_BITS = 0x3f;
+/** Metres above the water that are higher than every bridge. */
+const ABOVE_BRIDGES_M = 5;
 
 /**
  * Ground tile at a scene position: one of GROUND or a transition between two. Grass if no land is loaded
@@ -18,6 +21,17 @@ export function tileAt({ streamer }: Uses<'streamer'>, x: number, z: number): nu
     Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
   const tiles = streamer.at(pixel.x, pixel.y)?.ground?.tiles;
   return (tiles?.[tileIndex(tile(x - corner[0]), tile(z - corner[2]))] ?? GROUND.Grass) & TILE_INDEX_BITS;
+}
+
+/** Height of the ground, or above water that of the bridge or pier there. Decks of boats do not count. */
+export function roadHeight(world: Uses<'controller' | 'groundHeight'>, x: number, z: number): number {
+  const { scene } = world.controller;
+  const ground = world.groundHeight(x, z);
+  const water = scene.waterAt(x, z) ?? -Infinity;
+  if (ground >= water) return ground;
+  const top = water + ABOVE_BRIDGES_M;
+  const { dist, key } = scene.stage.collider.raycastHit([x, top, z], [0, -1, 0], top - ground);
+  return key === null || key.startsWith(BOAT_KEY) ? ground : top - dist;
 }
 
 /** The ground `metres` in front of the player. Null if it is under water. */

@@ -130,8 +130,7 @@ export class RoadParty {
     const corner = this.land.corner();
     feet[0] = corner[0] + x + Math.cos(yaw) * aside;
     feet[2] = corner[2] + z - Math.sin(yaw) * aside;
-    const height = this.land.groundHeight(feet[0], feet[2]);
-    if (Number.isFinite(height)) feet[1] = height;
+    feet[1] = this.land.groundHeight(feet[0], feet[2]);
   }
 
   update(seconds: number, player: Vec3, resting: boolean): void {

@@ -32,6 +32,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
+import { roadHeight } from '../openGround';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
 import { followKeyName } from '../travel/journeySettings';
@@ -57,8 +58,6 @@ const GREETING_DISTANCE = 9;
 const ROBBERY_DISTANCE = 13;
 /** Metres at which the player recognises robbers and can still avoid them. */
 const WARNING_DISTANCE = 60;
-/** Metres above the water that are higher than every bridge. */
-const ABOVE_BRIDGES = 5;
 /** Fraction of the player's gold that robbers demand, and the least gold that they rob. */
 const TOLL_FRACTION = 0.35;
 const MIN_GOLD = 10;
@@ -232,7 +231,7 @@ export class Wayfarers {
       climate: world.climateHere(),
       level: world.player.level,
       corner: () => this.#landCorner(),
-      groundHeight: (x, z) => this.#roadHeight(x, z),
+      groundHeight: (x, z) => roadHeight(world, x, z),
       nameOf: (person) => world.personName(person),
       talkTo: (person) => this.#speak(person),
     };
@@ -247,19 +246,6 @@ export class Wayfarers {
     } finally {
       this.#loading.delete(trip.key);
     }
-  }
-
-  /** Height of the ground, or of a bridge's deck above water. */
-  #roadHeight(x: number, z: number): number {
-    const { collider } = this.world.controller.scene.stage;
-    const ground = collider.groundHeight(x, z);
-    const water = this.#landCorner()[1];
-    if (!(ground < water)) return ground;
-    return (
-      water +
-      ABOVE_BRIDGES -
-      collider.raycast([x, water + ABOVE_BRIDGES, z], [0, -1, 0], ABOVE_BRIDGES + water - ground)
-    );
   }
 
   #updateFire(key: string, party: RoadParty, resting: boolean): void {

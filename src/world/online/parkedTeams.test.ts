@@ -17,7 +17,11 @@ it('the horse of another player is seen where it waits, until they ride away', a
     data: { mesh: () => ({ indices: [] }) },
   };
   const world = testWorld({
-    controller: { mode: 'exterior', left: new Emitter(), scene: { stage: { art, creatures } } },
+    controller: {
+      mode: 'exterior',
+      left: new Emitter(),
+      scene: { waterAt: () => 0, stage: { art, creatures } },
+    },
     departing: new Emitter(),
     streamer: { localFromWorld: (x: number, z: number) => [x / 40 - 100, z / 40] },
     groundHeight: () => 7,

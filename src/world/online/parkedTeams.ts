@@ -7,6 +7,7 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Body } from '../../rules/online/messages';
 import { POLE } from '../../scenes/exterior/wagonBody';
 import { addHorse, type StandingHorse } from '../../scenes/people/standingHorse';
+import { roadHeight } from '../openGround';
 import type { Uses } from '../uses';
 import { PeerWagons } from './peerWagons';
 
@@ -63,7 +64,7 @@ export class ParkedTeams {
 
   #placeOf({ x, z, yaw }: NonNullable<Told['horse']>) {
     const [east, north] = this.#local(x, z);
-    return { feet: [east, this.world.groundHeight(east, north), north] as [number, number, number], yaw };
+    return { feet: [east, roadHeight(this.world, east, north), north] as [number, number, number], yaw };
   }
 
   #local(x: number, z: number): readonly [x: number, z: number] {

@@ -4,6 +4,7 @@ import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
+import { roadHeight } from '../openGround';
 import type { Uses } from '../uses';
 
 /** Metres that a wagon rolls between two sounds, and their range. */
@@ -58,7 +59,7 @@ export class PeerWagons {
         });
     }
     if (!this.#isReady) return null;
-    const body = new WagonBody(art, (x, z) => world.groundHeight(x, z), null);
+    const body = new WagonBody(art, (x, z) => roadHeight(world, x, z), null);
     const wagon = { body, release: world.origin.register(body), rolled: 0, isPlaced: true, horse: null };
     this.#wagons.set(owner, wagon);
     return wagon;

@@ -399,7 +399,7 @@ export class Riding implements Buyer {
     const turns = [0.5, -0.5, 1, 0].map((half) => half * Math.PI);
     const free = controller.inner
       ? undefined
-      : turns.map(at).find(([sx, sz]) => body.hasRoom([sx, y + 0.45, sz], 1));
+      : turns.map(at).find(([sx, sz]) => body.hasRoom([sx, y + 0.45, sz], 1) && !this.#team.isDeep(sx, sz));
     return [...this.#team.toWorld(...(free ?? at(turns[0]!))), yaw];
   }
 

@@ -6,14 +6,20 @@ import { testWorld } from '../testWorld';
 import { Team, type TeamHost } from './team';
 
 it.each([
-  { told: 'follows', follow: true, away: 0 },
-  { told: 'waits', follow: false, away: 300 },
-])('a horse that $told is $away m from a player who has sailed away', ({ follow, away }) => {
+  { told: 'follows', follow: true, on: 'boat:1', away: 0 },
+  { told: 'waits', follow: false, on: 'boat:1', away: 300 },
+  { told: 'follows', follow: true, on: 'wayside:5,5', away: 300 },
+])('a horse that $told is $away m from a player who stands on $on', ({ follow, on, away }) => {
+  const raycastHit = () => ({ dist: 2, normal: [0, 1, 0] as const, key: on, back: false });
   const origin = mapPixelOrigin(5, 5);
   const world = testWorld({
     player: { items: [makeByName('Horse')] },
     body: { pos: [300, 0, 0] },
-    controller: { mode: 'exterior', outsidePosition: [300, 0, 0], scene: { waterAt: () => 0 } },
+    controller: {
+      mode: 'exterior',
+      outsidePosition: [300, 0, 0],
+      scene: { waterAt: () => 0, stage: { collider: { raycastHit } } },
+    },
     groundHeight: (x) => (x > 10 ? -20 : 1),
     streamer: {
       current: { x: 5, y: 5 },

@@ -16,6 +16,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import { addHorse, type StandingHorse } from '../../scenes/people/standingHorse';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
+import { roadHeight } from '../openGround';
 import type { ParkedTeam } from '../subjects/mount';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TransportWishes } from './transportWishes';
@@ -137,15 +138,16 @@ export class Team {
     return null;
   }
 
-  /** Whether wagon and horse have room, and no wall is between them and the player. */
+  /** Whether wagon and horse have room out of deep water, and no wall is between them and the player. */
   #hasRoom(x: number, z: number, yaw: number): boolean {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
     const [px, , pz] = world.body.pos;
-    const y = world.groundHeight(x, z) + PROBE_HEIGHT_M;
+    const y = roadHeight(world, x, z) + PROBE_HEIGHT_M;
     const isFree = (fromX: number, fromZ: number, turn: number, metres: number) =>
       collider.raycast([fromX, y, fromZ], [Math.sin(turn), 0, Math.cos(turn)], metres) === Infinity;
     const [hx, hz] = [x + Math.sin(yaw) * POLE, z + Math.cos(yaw) * POLE];
+    if (this.isDeep(x, z) || this.isDeep(hx, hz)) return false;
     const isInPlayersWay = Math.hypot(hx - px, hz - pz) < HALF_WIDTH_M;
     if (isInPlayersWay || !isFree(x, z, Math.atan2(px - x, pz - z), Math.hypot(px - x, pz - z))) return false;
     if (!isFree(x, z, yaw, POLE + HALF_WIDTH_M) || !isFree(x, z, yaw + Math.PI, HALF_WIDTH_M * 1.5))
@@ -222,8 +224,8 @@ export class Team {
   #isAboard(x: number, z: number): boolean {
     const { world } = this;
     const { pos } = world.body;
-    if (!follows(this.host.record) || !this.#isDeep(pos[0], pos[2])) return false;
-    return this.distanceTo(x, z) > LOST_AFTER_M || this.#isDeep(...world.streamer.localFromWorld(x, z));
+    if (!follows(this.host.record) || !this.isDeep(pos[0], pos[2])) return false;
+    return this.distanceTo(x, z) > LOST_AFTER_M || this.isDeep(...world.streamer.localFromWorld(x, z));
   }
 
   /** Saves the positions of a following horse and wagon to the record. */
@@ -279,7 +281,7 @@ export class Team {
       : world.streamer.localFromWorld(record.HorseWorldX, record.HorseWorldZ);
     const ahead = hitched ? POLE : 0;
     const [x, z] = [lx + hx * ahead, lz + hz * ahead];
-    return { feet: [x, world.groundHeight(x, z), z], yaw: Math.atan2(hx, hz) };
+    return { feet: [x, roadHeight(world, x, z), z], yaw: Math.atan2(hx, hz) };
   }
 
   #releaseHorse(): void {
@@ -297,7 +299,7 @@ export class Team {
     this.#wagonLife = life;
     await art.prepareModels(Object.values(WAGON_MODELS), swaps?.values());
     if (life.over) return;
-    const body = new WagonBody(art, (x, z) => world.groundHeight(x, z), swaps);
+    const body = new WagonBody(art, (x, z) => roadHeight(world, x, z), swaps);
     const { record, transport } = host;
     if (transport === 'Cart') {
       const { yaw } = world.control.camera;
@@ -348,7 +350,7 @@ export class Team {
     const away = Math.hypot(dx, dz);
     if (away > LOST_AFTER_M) {
       // `#sync` takes it aboard.
-      if (this.#isDeep(pos[0], pos[2])) return;
+      if (this.isDeep(pos[0], pos[2])) return;
       this.#place(horse, pos[0] - (dx / away) * distance, pos[2] - (dz / away) * distance);
       return;
     }
@@ -365,7 +367,7 @@ export class Team {
     const [fromX, , fromZ] = horse.feet;
     const [x, z] = [fromX + Math.sin(yaw) * step, fromZ + Math.cos(yaw) * step];
     // It waits at the shore while the player is on the water, and comes once they are across.
-    if (this.#isDeep(x, z) && !this.#isDeep(fromX, fromZ) && this.#isDeep(pos[0], pos[2])) {
+    if (this.isDeep(x, z) && !this.isDeep(fromX, fromZ) && this.isDeep(pos[0], pos[2])) {
       if (horse.figure) horse.figure.pose = 'stand';
       return;
     }
@@ -374,9 +376,10 @@ export class Team {
     this.#place(horse, x, z);
   }
 
-  #isDeep(x: number, z: number): boolean {
+  /** Whether it would stand in deep water. False on bridges. */
+  isDeep(x: number, z: number): boolean {
     const surface = this.world.controller.scene.waterAt(x, z);
-    return surface !== null && surface - this.world.groundHeight(x, z) > DEEP_M;
+    return surface !== null && surface - roadHeight(this.world, x, z) > DEEP_M;
   }
 
   #wayAround({ feet: [x, y, z] }: Creature, wished: number): number | null {
@@ -390,7 +393,7 @@ export class Team {
 
   #place({ feet }: Creature, x: number, z: number): void {
     feet[0] = x;
-    feet[1] = this.world.groundHeight(x, z);
+    feet[1] = roadHeight(this.world, x, z);
     feet[2] = z;
     const thing = this.#horse?.thing.position;
     if (thing) [thing[0], thing[1], thing[2]] = feet;
