@@ -332,7 +332,10 @@ export class Riding implements Buyer {
   #getOff(): void {
     if (this.transport === 'Foot') return;
     const { world } = this;
-    const isAfloat = this.#isAfloat;
+    const { pos } = world.body;
+    // A spell may carry a rider across deep water.
+    const isAfloat =
+      this.#isAfloat || (world.controller.mode === 'exterior' && this.#team.isDeep(pos[0], pos[2]));
     const wagon = this.transport === 'Cart' ? this.#team.wagonPlace : null;
     const drove = this.transport === 'Cart';
     this.transport = 'Foot';
