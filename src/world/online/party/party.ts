@@ -32,6 +32,8 @@ export class Party {
   /** The connection between its members. */
   readonly line: RareziSessionClient;
   #state: PartyState | null = null;
+  /** Parties whose last invitation the player has refused. The service repeats it until it expires. */
+  readonly #refused = new Set<string>();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -46,7 +48,9 @@ export class Party {
     this.#undo = [
       client.notice.on((kind, args) => {
         const invitation = kind === 'invited' ? readPartyInvitation(args) : null;
-        if (invitation) this.#offer(invitation);
+        if (!invitation) return;
+        this.#refused.delete(invitation.party);
+        this.#offer(invitation);
       }),
       // Changes before the connection was open were not received.
       this.line.welcomed.on(() => void this.refresh()),
@@ -100,13 +104,14 @@ export class Party {
   }
 
   #offer({ party, inviter, name }: PartyInvitation): void {
-    if (this.client.ignored.has(inviter) || this.#state?.id === party) return;
+    if (this.client.ignored.has(inviter) || this.#refused.has(party) || this.#state?.id === party) return;
     this.offers.make({
       key: `party ${inviter}`,
       text: t('party.asked', { name }),
       lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
         if (agrees) void this.join({ party });
+        else if (agrees === false) this.#refused.add(party);
       },
     });
   }
