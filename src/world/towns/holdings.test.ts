@@ -19,9 +19,12 @@ it('the charge for an overdue loan is dropped once the bank has collected it', (
   const clock = { ownMinutes: 9 * MINUTES_PER_DAY };
   const played = new Emitter<[number]>();
   const data = { maps: { getRegion: () => null } };
-  const world = testWorld({ player, clock, played, data, controller: { entered: new Emitter() } });
+  const controller = { entered: new Emitter<[Scene]>() };
+  const world = testWorld({ player, clock, played, data, controller, sharesLand: false });
   const holdings = new Holdings(world, {} as Fights, {} as Fleet);
   const account = accountOf(holdings.accounts, 3);
+  const inSharedWorld = { region: 4, rarezi: true, accountGold: 500, loan: 100, loanDue: 1 };
+  holdings.accounts.push(inSharedWorld);
   Object.assign(account, { loan: 100, loanDue: 1, defaulted: true, accountGold: 60 });
   played.emit(1);
   expect([account.loan, standingIn(player, 3).charges]).toEqual([40, ['LoanDefault']]);
@@ -29,6 +32,7 @@ it('the charge for an overdue loan is dropped once the bank has collected it', (
   clock.ownMinutes += MINUTES_PER_DAY;
   played.emit(1);
   expect([account.loan, account.accountGold, standingIn(player, 3).charges]).toEqual([0, 20, []]);
+  expect(inSharedWorld.loan).toBe(100);
 });
 
 it("chests of a house that was visited before it was bought are the new owner's", () => {

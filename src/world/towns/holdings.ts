@@ -86,7 +86,7 @@ export class Holdings {
 
   constructor(
     private readonly world: Uses<
-      'clock' | 'controller' | 'data' | 'doors' | 'events' | 'homes' | 'played' | 'player'
+      'clock' | 'controller' | 'data' | 'doors' | 'events' | 'homes' | 'played' | 'player' | 'sharesLand'
     >,
     private readonly fights: Fights,
     private readonly fleet: Fleet,
@@ -168,23 +168,27 @@ export class Holdings {
     return all;
   }
 
+  /** The accounts of this world. Its banks know nothing of the others: a loan there cannot be paid back here. */
+  get #accountsHere(): readonly BankAccount[] {
+    return this.accounts.filter(({ rarezi }) => rarezi === this.world.sharesLand);
+  }
+
   #passDays(): void {
     const { clock, events, data, player } = this.world;
     const { maps } = data;
     const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
     if (day === this.#day) return;
     const before = this.#day * MINUTES_PER_DAY;
+    const accounts = this.#accountsHere;
     // Nothing is known of the time before a game was loaded.
-    const reminded = this.#day > 0 ? loansToRemind(this.accounts, before, day * MINUTES_PER_DAY) : [];
+    const reminded = this.#day > 0 ? loansToRemind(accounts, before, day * MINUTES_PER_DAY) : [];
     this.#day = day;
     for (const { loan, loanDue, region } of reminded) {
       const place = nameOfRegion(maps.getRegion(region));
       hudText(t('bank.reminder', { gold: loan, when: dateText(loanDue), region: place }));
     }
-    const overdue = this.accounts.flatMap((account) =>
-      account.defaulted ? { account, owed: account.loan } : [],
-    );
-    for (const region of collectLoans(this.accounts, clock.ownMinutes)) {
+    const overdue = accounts.flatMap((account) => (account.defaulted ? { account, owed: account.loan } : []));
+    for (const region of collectLoans(accounts, clock.ownMinutes)) {
       hudText(t('bank.defaulted'));
       events.crime.emit('LoanDefault', region);
     }
@@ -202,7 +206,7 @@ export class Holdings {
     const regionName = (region: number) => nameOfRegion(maps.getRegion(region)) || String(region);
     const price = (gold: number) => t('trade.price', { gold });
     return [
-      ...this.accounts
+      ...this.#accountsHere
         .filter(({ accountGold, loan }) => accountGold > 0 || loan > 0)
         .map(({ region, accountGold, loan, loanDue }) => ({
           label: t('holdings.account', { region: regionName(region) }),
