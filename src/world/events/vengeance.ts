@@ -10,6 +10,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { capitalised, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
+import { isAfloat } from '../underfoot';
 import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
@@ -44,7 +45,7 @@ export class Vengeance {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'clock' | 'controller' | 'events' | 'played' | 'player' | 'streamer' | 'townOn'
+      'body' | 'clock' | 'controller' | 'events' | 'played' | 'player' | 'sea' | 'streamer' | 'townOn'
     >,
     private readonly fights: Fights,
     private readonly camps: HideoutCamps,
@@ -89,10 +90,10 @@ export class Vengeance {
     hudText(t(line, { name, band: this.camps.nameOf(band) }));
   }
 
-  /** Hunters only come outdoors, away from towns, and while no enemy is near. */
+  /** Hunters only come on land, away from towns, and while no enemy is near. */
   #isInReach(): boolean {
     const { world, fights } = this;
-    const isOut = world.controller.mode === 'exterior' && !isNearTown(world);
+    const isOut = world.controller.mode === 'exterior' && !isNearTown(world) && !isAfloat(world);
     return isOut && !fights.enemiesNearby && world.player.level >= MIN_LEVEL;
   }
 

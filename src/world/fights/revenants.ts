@@ -20,6 +20,7 @@ import { labelled } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { showNewsCard } from '../../ui/hud/newsCard';
 import type { Company } from '../company/company';
+import { isAfloat } from '../underfoot';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
@@ -57,6 +58,7 @@ export class Revenants {
       | 'hud'
       | 'played'
       | 'player'
+      | 'sea'
       | 'streamer'
       | 'townOn'
     >,
@@ -167,6 +169,8 @@ export class Revenants {
       this.#tell(news.revenant, t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
     if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
+    // They walk on land.
+    if (isAfloat(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
     if (next) void this.#spawn(next, false);
   }
