@@ -21,7 +21,8 @@ export async function guildWindowData(call: Pick<Call, 'sql' | 'now'>, character
     where character = ${character} and by_guild and at > ${now - WISH_TTL_MS} order by at`;
   const guilds = await sql`
     select guilds.id, name, tag, arms, words, (select count(*)::int from guild_members where guild = guilds.id) as members,
-      exists (select from guild_wishes where guild = guilds.id and character = ${character} and not by_guild) as asked
+      exists (select from guild_wishes where guild = guilds.id and character = ${character}
+        and not by_guild and at > ${now - WISH_TTL_MS}) as asked
     from guilds order by members desc, since limit ${LIST_ROWS}`;
   return { guild: null, invitations: [...invitations], guilds: [...guilds], renown };
 }
