@@ -220,6 +220,16 @@ describe('far away from the player', () => {
     expect(away[0]).toBeLessThan(60);
     expect(away[1]).toBe(TRAVELLED);
   });
+
+  it('foes that follow a swimming player stay on land, unless they swim', () => {
+    const { stage } = testFight();
+    vi.spyOn(stage, 'waterAt').mockImplementation((x) => (x > 0 ? 10 : null));
+    const [orc, fish] = [FOE.Orc, FOE.Slaughterfish].map((id) =>
+      stage.add(createFoe(id, 3, stage.random), { feet: [TRAVELLED, 0, 0], yaw: 0, owner: 'quest' }),
+    );
+    new Wanderers(stage).update(60, () => ({ ...where(() => 0), swimming: true }));
+    expect([orc!.feet[0] > 0, fish!.feet[0] > 0, fish!.feet[0] < TRAVELLED]).toEqual([false, true, true]);
+  });
 });
 
 test.each([

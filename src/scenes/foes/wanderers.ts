@@ -79,7 +79,7 @@ export class Wanderers {
       if (away > REMOVE_DISTANCE_M && foe.isForgotten) stage.remove(foe);
       const isSent = foe.owner === 'quest' && foe.stance === 'free' && !foe.dead && !foe.ai.isPuppet;
       if (away < BRING_BACK_DISTANCE_M || !isSent) continue;
-      const spot = openSpot(stage, at, NEAR_M, FAR_M);
+      const spot = openSpot(stage, at, NEAR_M, FAR_M, foe.ai.swims);
       if (spot) foe.ai.place(spot);
     }
   }
@@ -99,7 +99,7 @@ export class Wanderers {
     let first: Foe | null = null;
     for (const entity of band) {
       if (stage.life.over) break;
-      const spot = openSpot(stage, at, NEAR_M, FAR_M);
+      const spot = openSpot(stage, at, NEAR_M, FAR_M, at.swimming);
       if (!spot) continue;
       const { feet } = stage.player;
       const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]) + (random() - 0.5) * 2;
@@ -110,22 +110,31 @@ export class Wanderers {
   }
 }
 
-/** A random position between two distances from the player, on open ground with enough room. */
-export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: number): MutableVec3 | null {
+/**
+ * A random position between two distances from the player with enough room: on open ground, or in deep water for a foe
+ * that swims.
+ */
+export function openSpot(
+  stage: FightStage,
+  { groundHeight }: Pick<Whereabouts, 'groundHeight'>,
+  near: number,
+  far: number,
+  swims = false,
+): MutableVec3 | null {
   const [x, , z] = stage.player.feet;
   for (let tries = 0; tries < 12; tries++) {
     const angle = stage.random() * Math.PI * 2;
     const away = near + stage.random() * (far - near);
     const px = x + Math.sin(angle) * away;
     const pz = z + Math.cos(angle) * away;
-    const y = at.groundHeight(px, pz);
+    const y = groundHeight(px, pz);
     if (!Number.isFinite(y)) continue;
     const water = stage.waterAt(px, pz);
     const wet = water !== null && water - y > 1;
-    if (wet !== at.swimming) continue;
+    if (wet !== swims) continue;
     const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
     if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;
-    return [px, at.swimming && water !== null ? (y + water) / 2 : y, pz];
+    return [px, swims && water !== null ? (y + water) / 2 : y, pz];
   }
   return null;
 }

@@ -18,7 +18,7 @@ import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
-import { growthTo } from '../../rules/foes/foeTable';
+import { foeRow, growthTo } from '../../rules/foes/foeTable';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
@@ -299,7 +299,7 @@ export class Fights implements FightHost, OwnFight {
     const { inner } = this.world.controller;
     const spot = inside
       ? [...(inner?.markers() ?? [])].filter(({ what }) => what.kind === 'foe').at(-1)?.position
-      : openSpot(stage, this.#whereabouts(), 24, 44);
+      : openSpot(stage, this.#whereabouts(), 24, 44, foeRow(id).moves === 'swims');
     if (!spot || stage.life.over) return null;
     const [x, , z] = this.player.feet;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);
