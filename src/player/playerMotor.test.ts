@@ -159,6 +159,19 @@ test('a body stays on the deck of a ship while it sits there, and leaves it by w
   expect([body.grounded, body.groundKey]).toEqual([true, null]);
 });
 
+test('a sitting body that is put elsewhere stays there', () => {
+  const world = new SolidWorld();
+  box(world, 'floor', [-20, -1, -20], [20, 0, 20]);
+  const body = bodyAt(world, [0, 0, 0]);
+  const sitter = new Sitter(body, new Climber(body));
+  body.guide = sitter;
+  sitter.sit({ feet: [0, 0, 1], yaw: 0, top: 0.46 });
+  run(body, 1, {});
+  body.place([10, 0, 0]);
+  run(body, 1, {});
+  expect(body.pos[0]).toBeCloseTo(10);
+});
+
 test('a clinging body climbs a bare wall, stays there, comes down, and lets go with a jump', () => {
   const world = courtyard();
   box(world, 'tower', [-20, 4, 10], [20, 12, 10.1]);

@@ -56,6 +56,8 @@ export interface BodyGuide {
   shift(dx: number, dy: number, dz: number): void;
   /** Returns true if it moved the body in this step, and 'seated' if the body still rests on the ground below it. */
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated';
+  /** The body was put elsewhere, where the ledge or seat is out of reach. */
+  letGo(): void;
 }
 
 /** A person who blocks the way but can be pushed past. */
@@ -142,6 +144,7 @@ export class PlayerMotor implements PositionHolder {
 
   /** Puts the body at rest at a position. */
   place(position: Vec3): void {
+    this.guide?.letGo();
     for (const point of [this.pos, this.#before, this.#safe]) copyPoint(point, position);
     this.velocity.fill(0);
     this.#highest = position[1];

@@ -55,9 +55,9 @@ export class Sitter implements BodyGuide {
     this.body.place(this.#from);
   }
 
-  /** The body was moved by something else. */
-  leave(): void {
+  letGo(): void {
     this.#pose = null;
+    this.otherwise.letGo();
   }
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {

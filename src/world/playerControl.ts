@@ -123,7 +123,7 @@ export class PlayerControl implements PositionHolder {
 
   face(yaw: number): void {
     this.#fallen = null;
-    this.sitter.leave();
+    this.sitter.letGo();
     this.camera.yaw = yaw;
     this.camera.pitch = 0;
   }

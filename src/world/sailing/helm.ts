@@ -303,6 +303,10 @@ export class Helm implements BodyGuide {
     this.#otherwise?.shift(dx, dy, dz);
   }
 
+  letGo(): void {
+    this.#otherwise?.letGo();
+  }
+
   // --- Input, camera and sound, once per frame
 
   #steer(seconds: number): void {

@@ -58,6 +58,7 @@ export class Passenger implements BodyGuide {
     }
     this.world.sea.leaveHelm();
     this.world.mount.dismount();
+    this.letGo();
     this.#passage = passage;
     this.#seenYaw = passage.boat.motion.yaw;
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
@@ -120,6 +121,10 @@ export class Passenger implements BodyGuide {
 
   shift(dx: number, dy: number, dz: number): void {
     this.#otherwise?.shift(dx, dy, dz);
+  }
+
+  letGo(): void {
+    this.#otherwise?.letGo();
   }
 
   end(): void {
