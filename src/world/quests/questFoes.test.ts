@@ -185,3 +185,16 @@ test('foes that have taken a bribe go away at the end of their quest, and the ot
   answers.freeFoes(ORDERS.ref.uid);
   expect(stage.foes.map(({ stance }) => stance)).toEqual(['leaves', 'free']);
 });
+
+test('whom the player has knocked out and takes along does not lie there dead', async () => {
+  const { quest } = start('add foe _beast_ face\n');
+  const { stage } = testFight();
+  const { foes, getQuest } = foesOf('', 1, stage);
+  getQuest.mockReturnValue(quest);
+  const ref = quest.ref('_beast');
+  foes.answers.spawnFoes({ ...ORDERS, ref }, 1);
+  await new Promise((done) => setTimeout(done));
+  stage.setDead(stage.foes[0]!, true);
+  foes.answers.removeFoes(ref);
+  expect([stage.foes.length, [...stage.piles.all].length]).toEqual([0, 0]);
+});

@@ -167,7 +167,9 @@ export class QuestFoes {
     spawnFoes: (orders, count) => this.#spawn(orders, count),
     removeFoes: (ref) => {
       for (const { life } of this.#pendingOf(ref)) life.end();
-      for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
+      // One that now accompanies the player was only stunned, even by a deadly blow.
+      const isUp = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol)?.companion;
+      for (const foe of isUp ? this.#of(ref) : this.#livingOf(ref)) this.fights.stage?.remove(foe);
       this.fights.removeAbsentFoes(ref);
     },
     killFoes: (ref, most = Number.POSITIVE_INFINITY) => {
