@@ -101,8 +101,8 @@ export class FamilyLife {
 
   /** The heir who can continue the game of a dead player. */
   nextOfKin(): Heir | null {
-    const { family, today } = this.household;
-    const [heir] = saveGame.running && !saveGame.usesExternalStore ? heirsOf(family) : [];
+    const { today } = this.household;
+    const [heir] = saveGame.running && !saveGame.usesExternalStore ? this.#heirs : [];
     return heir
       ? { name: memberName(heir), rise: () => this.#createHeirSave(heir, today, this.#placeBeforeHome(heir)) }
       : null;
@@ -230,9 +230,15 @@ export class FamilyLife {
 
   // --- Heirs
 
+  /** Without those who died today, of whose death the family has not heard yet. */
+  get #heirs(): readonly FamilyMember[] {
+    const { household } = this;
+    return heirsOf(household.family).filter(({ id }) => !household.isDead(id));
+  }
+
   /** Entries of the family's page: the adults who can take over. */
   heirs(): readonly Holding[] {
-    return heirsOf(this.household.family).map((heir) => ({
+    return this.#heirs.map((heir) => ({
       label: t('family.heir', { name: memberName(heir) }),
       note: t('family.heirNote'),
       act: () => void this.#ask(heir),
