@@ -431,7 +431,8 @@ export class OnlineWorld {
     this.#guild.begin();
     void this.#cards.begin();
     void this.#spoils.collect();
-    if (this.world.player.health <= 1) void this.#rise();
+    // Prisoners who were beaten in the arena come to in their cell.
+    if (this.world.player.health <= 1 && !this.world.combat.isFed.first()) void this.#rise();
     this.save();
   }
 
