@@ -31,6 +31,7 @@ import {
   standingIn,
   type Verdict,
 } from '../../rules/law/law';
+import { endLastingDamage } from '../../rules/magic/activeEffects';
 import { racialSuppressCrime } from '../../rules/magic/lycanthropy';
 import { pay } from '../../rules/shops/services';
 import type { Creature } from '../../scenes/people/creatures';
@@ -395,6 +396,8 @@ export class Law {
       picture: portrait('guardMan'),
       choices: [t('law.go')],
     });
+    // Those who came along poisoned must not die in the cell.
+    endLastingDamage(player);
     clock.advance(days * MINUTES_PER_DAY);
     recordRelease(player, this.#region, clock.ownMinutes);
     // The player has eaten and slept in the cell.
