@@ -34,6 +34,15 @@ export function roadHeight(world: Uses<'controller' | 'groundHeight'>, x: number
   return key === null || key.startsWith(BOAT_KEY) ? ground : top - dist;
 }
 
+/** Depth of water in metres in which people and horses cannot stand. */
+const DEEP_M = 1.1;
+
+/** Whether there is deep water at a point. False on bridges. */
+export function isDeepAt(world: Uses<'controller' | 'groundHeight'>, x: number, z: number): boolean {
+  const surface = world.controller.scene.waterAt(x, z);
+  return surface !== null && surface - roadHeight(world, x, z) > DEEP_M;
+}
+
 /** The ground `metres` in front of the player. Null if it is under water. */
 export function dryGroundAhead(
   world: Uses<'body' | 'control' | 'controller' | 'groundHeight'>,

@@ -5,7 +5,7 @@ import { BUILDING, CLIMATE } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import type { Vec3 } from '../core/units';
 import { isOn } from '../scenes/stage';
-import { tileAt } from './openGround';
+import { isDeepAt, tileAt } from './openGround';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
@@ -23,9 +23,17 @@ export const GROUND_SOUNDS = {
 } as const;
 export type Underfoot = keyof typeof GROUND_SOUNDS;
 
-/** Whether the player is on a deck or in the water. */
-export const isAfloat = ({ body, sea }: Uses<'body' | 'sea'>): boolean =>
-  body.isPlayerSwimming || sea.afloat.first() !== null;
+type Sea = Uses<'body' | 'controller' | 'groundHeight'>;
+
+/** Whether only deep water is below the player. With magic they can walk on it or float above it. */
+export const isOverDeepWater = (world: Sea): boolean =>
+  world.controller.mode === 'exterior' &&
+  world.body.groundKey === null &&
+  isDeepAt(world, world.body.pos[0], world.body.pos[2]);
+
+/** Whether the player is on a deck, in the water or above it. */
+export const isAfloat = (world: Sea & Uses<'sea'>): boolean =>
+  world.body.isPlayerSwimming || world.sea.afloat.first() !== null || isOverDeepWater(world);
 
 /** Metres between two sounds of hoofs at a gallop. */
 export const GALLOP_STRIDE_M = 5.2;

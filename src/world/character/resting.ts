@@ -33,6 +33,7 @@ import type { Company } from '../company/company';
 import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';
+import { isOverDeepWater } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
 import { Camp } from './camp';
 import { isCalledByMoon } from './fullMoon';
@@ -179,7 +180,9 @@ export class Resting {
     // Those whom a curse keeps awake can still wait.
     const curse = hours === undefined ? null : this.#curseRefusal();
     const warning = curse ?? this.company.restRefusal ?? poisonWarning(player);
-    const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning);
+    // With water walking, the spell would end during the sleep.
+    const isOnWater = isPlayerSwimming || (grounded && isOverDeepWater(this.world));
+    const verdict = restGate(this.fights.enemiesNearby, isOnWater, grounded, warning);
     if (verdict.kind !== 'rest') {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;

@@ -45,7 +45,16 @@ export class Vengeance {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'clock' | 'controller' | 'events' | 'played' | 'player' | 'sea' | 'streamer' | 'townOn'
+      | 'body'
+      | 'clock'
+      | 'controller'
+      | 'events'
+      | 'groundHeight'
+      | 'played'
+      | 'player'
+      | 'sea'
+      | 'streamer'
+      | 'townOn'
     >,
     private readonly fights: Fights,
     private readonly camps: HideoutCamps,

@@ -55,6 +55,7 @@ export class Revenants {
       | 'daylight'
       | 'departing'
       | 'events'
+      | 'groundHeight'
       | 'hud'
       | 'played'
       | 'player'

@@ -212,7 +212,8 @@ export class Riding implements Buyer {
   #mayRide(): boolean {
     const { player, controller, sea } = this.world;
     if (sea.leaveHelm()) return false;
-    const isOutside = controller.mode === 'exterior' && !this.#isAfloat;
+    // With water walking, a rider may be on the water.
+    const isOutside = controller.mode === 'exterior' && (this.transport !== 'Foot' || !this.#isAfloat);
     if (isOutside && hasHorse(player)) return true;
     hudText(t(isOutside ? 'ride.nothing' : 'ride.notHere'));
     return false;
@@ -332,10 +333,7 @@ export class Riding implements Buyer {
   #getOff(): void {
     if (this.transport === 'Foot') return;
     const { world } = this;
-    const { pos } = world.body;
-    // A spell may carry a rider across deep water.
-    const isAfloat =
-      this.#isAfloat || (world.controller.mode === 'exterior' && this.#team.isDeep(pos[0], pos[2]));
+    const isAfloat = this.#isAfloat;
     const wagon = this.transport === 'Cart' ? this.#team.wagonPlace : null;
     const drove = this.transport === 'Cart';
     this.transport = 'Foot';
@@ -489,7 +487,8 @@ export class Riding implements Buyer {
     this.#whistle.update(seconds);
     if (this.transport !== 'Foot') {
       // A journey or the recall spell may have led a rider to the deck of their ship, and a potion may lift them.
-      if (!hasHorse(world.player) || this.#isAfloat || body.levitating) this.#getOff();
+      const isOffLand = body.isPlayerSwimming || body.levitating || world.sea.afloat.first() !== null;
+      if (!hasHorse(world.player) || isOffLand) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
       this.#playHoofs(seconds, body.grounded ? speed : 0);

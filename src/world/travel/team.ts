@@ -16,7 +16,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import { addHorse, type StandingHorse } from '../../scenes/people/standingHorse';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
-import { roadHeight } from '../openGround';
+import { isDeepAt, roadHeight } from '../openGround';
 import type { ParkedTeam } from '../subjects/mount';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TransportWishes } from './transportWishes';
@@ -29,8 +29,6 @@ const MAX_SPEED = 9;
 const LOST_AFTER_M = 90;
 /** Metres that it keeps from a fight. */
 const FIGHT_DISTANCE_M = 22;
-/** Depth of water in metres into which it does not follow. */
-const DEEP_M = 1.1;
 /** Detours around obstacles, in radians. */
 const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
 /** Half the width that a wagon needs, and the height at which walls are tested, in metres. */
@@ -376,10 +374,9 @@ export class Team {
     this.#place(horse, x, z);
   }
 
-  /** Whether it would stand in deep water. False on bridges. */
+  /** Whether it would stand in deep water. */
   isDeep(x: number, z: number): boolean {
-    const surface = this.world.controller.scene.waterAt(x, z);
-    return surface !== null && surface - roadHeight(this.world, x, z) > DEEP_M;
+    return isDeepAt(this.world, x, z);
   }
 
   #wayAround({ feet: [x, y, z] }: Creature, wished: number): number | null {

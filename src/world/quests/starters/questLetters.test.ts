@@ -103,7 +103,7 @@ describe('letters', () => {
     const startQuest = vi.spyOn(engine, 'startQuest').mockReturnValue(null);
     const player = testCharacter({ level: 2, skills: { ...CLUMSY, Backstabbing: 40 } });
     const body = { isPlayerSwimming: true };
-    const world = testWorld({ player, body });
+    const world = testWorld({ player, body, controller: { mode: 'interior' } });
     const letters = new QuestLetters(world, engine);
     const passHours = (hours: number) => {
       game.minutes += hours * 60;

@@ -114,7 +114,7 @@ export class QuestLetters {
   readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'body' | 'events' | 'player' | 'sea'>,
+    private readonly world: Uses<'body' | 'controller' | 'events' | 'groundHeight' | 'player' | 'sea'>,
     private readonly engine: QuestEngine,
   ) {
     this.end = world.events.liesDown.on(() => {
