@@ -173,9 +173,10 @@ export class Soundscape {
     if (scene.mode === 'dungeon') return [{ sound: SOUND.CaveLoop, volume: 0.35 }];
     const { air } = sky.environment;
     const falls = audibleFalls(air);
-    if (scene.site) {
+    // The arena is indoors, too, but no building.
+    if (scene.mode === 'interior') {
       const layers: Layer[] = [];
-      if (scene.site.building.data.buildingType === BUILDING.Tavern)
+      if (scene.site?.building.data.buildingType === BUILDING.Tavern)
         layers.push({ sound: SOUND.TavernLoop, volume: 0.4 });
       const through = isActive(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
       for (const { sound, strength } of falls) layers.push({ sound, volume: strength * through });
