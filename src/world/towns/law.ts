@@ -139,6 +139,10 @@ export class Law {
       events.watchCalled.on(() => {
         this.#calledUntil = world.clock.ownMinutes + CALLED_MINUTES;
       }),
+      // They wait in this town only.
+      world.departing.on(() => {
+        this.#calledUntil = 0;
+      }),
       world.played.on((seconds) => this.#update(seconds)),
     ];
   }
