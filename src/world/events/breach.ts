@@ -326,7 +326,7 @@ export class Breach {
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
     if (!this.#burning) this.#lightFires(site, middle);
-    if (away < WARNING_DISTANCE && this.#warned !== site.key) {
+    if (away < WARNING_DISTANCE && this.#warned !== site.key && this.#fallen !== site.day) {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
     }
@@ -335,9 +335,7 @@ export class Breach {
     // Another player's game may have seen the lord die.
     if (this.#lord?.dead && this.#fallen !== site.day) this.#close(site.key, this.#lord.feet, true);
     this.#untilTold -= CHECK_INTERVAL_S;
-    // Other parts of the land have their own breach, where other players may still be on their way to the lord.
-    const isClosed = this.#fallen === site.day && (this.#closedSite || site.key) === site.key;
-    if (isClosed && this.#untilTold <= 0) {
+    if (this.#isClosed(site) && this.#untilTold <= 0) {
       this.#untilTold = RETELL_INTERVAL_S;
       this.closed.emit(site.key);
     }
@@ -349,6 +347,14 @@ export class Breach {
       this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player);
     }
     this.#updatePortal(site);
+  }
+
+  /**
+   * Whether the lord died at this breach. Other parts of the land have their own, where other players may still be on
+   * their way to the lord.
+   */
+  #isClosed({ day, key }: DailyGateSite): boolean {
+    return this.#fallen === day && (this.#closedSite || key) === key;
   }
 
   /** Sound at the start and flash at the end of a blow, for lords made of an element. */
@@ -503,7 +509,7 @@ export class Breach {
   /** Opens the portal where the lord died, after a delay. */
   #updatePortal(site: DailyGateSite): void {
     // On a later visit it is in the middle of the ring.
-    const at = this.#fellAt ?? (this.#fallen === site.day ? this.#middle(site) : null);
+    const at = this.#fellAt ?? (this.#isClosed(site) ? this.#middle(site) : null);
     const since = this.#fellAt ? this.#sinceFall * 1000 : Number.POSITIVE_INFINITY;
     if (this.#portal || !at || !hasPortal(since)) return;
     const { world } = this;
