@@ -11,6 +11,7 @@ test("an heir starts as a new character with the parent's belongings", () => {
   const worn = parent.items.find(({ equipSlot }) => typeof equipSlot === 'number')!;
   parent.items.push({ ...makeByName('Oats'), questItem: true }, { ...makeByName('Torch'), lent: true });
   parent.wagonItems = [makeByName('Lamp Oil'), { ...makeByName('Oats'), questItem: true }];
+  parent.forge = { essence: 12, patterns: ['owl'] };
   const heir = heirOf(parent, {
     id: 'child1',
     kind: 'child',
@@ -29,6 +30,7 @@ test("an heir starts as a new character with the parent's belongings", () => {
   expect(names).not.toContain('Oats');
   expect(heir.items.some(({ lent }) => lent)).toBe(false);
   expect(heir.wagonItems?.map(({ name }) => name)).toEqual(['Lamp Oil']);
+  expect(heir.forge).toEqual({ essence: 12, patterns: ['owl'] });
 });
 
 const member = (id: string, more: Partial<FamilyMember> = {}): FamilyMember => ({

@@ -83,6 +83,8 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
   // The quests of a parent are not inherited, and the heir's own would take their items for theirs.
   character.wagonItems = (parent.wagonItems ?? []).filter(({ questItem }) => !questItem);
   character.atSmiths = [...(parent.atSmiths ?? [])];
+  // Essence and patterns are what is left of the parent's belongings.
+  if (parent.forge) character.forge = structuredClone(parent.forge);
   if (parent.upkeep) character.upkeep = { ...parent.upkeep };
   return character;
 }
