@@ -225,8 +225,10 @@ export class PlayerLife {
     this.#secondsUnderWater += seconds;
     const most = breathSeconds(player);
     if (before < most * 0.7 && this.#secondsUnderWater >= most * 0.7) hudText(t('life.breath'));
-    if (this.#secondsUnderWater > most)
-      this.fights.harmPlayer(player.maxHealth * DROWNING_DAMAGE * seconds, 'drowning');
+    // Once a second, as each harm is heard.
+    const secondsTooLong = (passed: number) => Math.max(0, Math.floor(passed - most));
+    const harms = secondsTooLong(this.#secondsUnderWater) - secondsTooLong(before);
+    if (harms > 0) this.fights.harmPlayer(player.maxHealth * DROWNING_DAMAGE * harms, 'drowning');
   }
 
   #showSkills(): void {
