@@ -515,7 +515,9 @@ export class OnlineWorld {
     this.#teams.update(seconds);
     this.#fellowship.update(seconds);
     this.#guild.update(seconds);
-    if (room !== '' && client.status === 'open') this.#elbowRoom.update(seconds, this.#pose);
+    // Who sits is not moved: it would end their visit to the arena.
+    if (room !== '' && client.status === 'open' && !world.control.sitter.seatPose())
+      this.#elbowRoom.update(seconds, this.#pose);
     this.#drawnAt = now;
   }
 

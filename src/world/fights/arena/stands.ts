@@ -25,6 +25,8 @@ const SEAT_GAP_M = 2.2;
 /** High enough to look over the parapet. */
 const SEAT_TOP_M = 0.85;
 const LOOKS_DOWN = -0.28;
+/** One of these many best seats is chosen at random, so that friends do not all sit on the same one. */
+const GOOD_SEATS = 6;
 /** Seconds between two bouts, and until a bout is a draw. */
 const [PAUSE_S, DRAWN_AFTER_S] = [12, 180];
 /** Popularity of a winner, from -1 to 1. */
@@ -56,7 +58,7 @@ export class Stands {
     return [...scene.flats()].map(({ position }) => position).filter(([, y]) => y > sand + STANDS_ABOVE_M);
   }
 
-  /** A place in the front row, between two spectators and as near to the sand's middle as possible. */
+  /** A place in the front row, between two spectators and near to the sand's middle. */
   #seatIn(scene: InnerScene): Arrival | null {
     const [own, other] = [OWN_SIDE, OTHER_SIDE].map((side) => this.house.mark(scene, side).position);
     const middle = between(own!, other!);
@@ -69,7 +71,8 @@ export class Stands {
         .filter((next) => flatDistance(one, next) < SEAT_GAP_M)
         .map((next) => between(one, next)),
     );
-    const [position] = gaps.sort((a, b) => flatDistance(a, middle) - flatDistance(b, middle));
+    const best = gaps.sort((a, b) => flatDistance(a, middle) - flatDistance(b, middle)).slice(0, GOOD_SEATS);
+    const position = best[Math.floor(Math.random() * best.length)];
     return position ? { position, yaw: Math.atan2(middle[0] - position[0], middle[2] - position[2]) } : null;
   }
 
