@@ -5,6 +5,7 @@ import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { makeItem } from '../rules/items/makeItem';
 import { templateNamed } from '../rules/items/templates';
+import { addEffect } from '../rules/magic/activeEffects';
 import { clanOf } from '../rules/magic/vampirism';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { duelHindrance, duellist, sheetOf } from '../rules/online/duel';
@@ -380,11 +381,21 @@ describe('a duel', () => {
   test('limits the values that the other player sends to what a player can have', () => {
     const strong = testCharacter({ level: 7 });
     strong.skills.LongBlade = 90;
+    strong.attributes.strength = 50;
+    const fortified = {
+      kind: 'fortify',
+      stat: 'strength',
+      source: 'worn:1',
+      name: '',
+      magnitude: 20,
+    } as const;
+    addEffect(strong, { ...fortified, minutesLeft: null });
     const told = JSON.parse(JSON.stringify(sheetOf(strong))) as UnknownRecord;
     expect(duellist('Ann', told)).toMatchObject({
       name: 'Ann',
       level: 7,
       isPlayer: false,
+      attributes: { strength: 70 },
       skills: { LongBlade: 90 },
     });
     const made = duellist('Ann', {

@@ -1,6 +1,7 @@
 /** Duels between players: the values that each side sends, and the conditions for a duel. */
 
 import { intUpTo, isRecord, plainText, type UnknownRecord } from '../../core/loose';
+import { attributeOf, skillOf } from '../character/attributes';
 import { CLASSES } from '../character/classes';
 import { createCharacter } from '../character/createCharacter';
 import { RACES, raceOf } from '../character/races';
@@ -20,11 +21,27 @@ export interface DuelSheet {
   readonly skills: Readonly<Record<Skill, number>>;
 }
 
-export function sheetOf({ race, gender, career, level, attributes, skills }: Entity): DuelSheet {
-  return { race, gender, career: career.name, level, attributes, skills };
-}
-
 const [BEST_ATTRIBUTE, BEST_SKILL, HIGHEST_LEVEL] = [200, 200, 100];
+
+const valuesOf = <Name extends string>(
+  names: readonly Name[],
+  most: number,
+  current: (name: Name) => number,
+): Record<Name, number> =>
+  Object.fromEntries(names.map((name) => [name, Math.min(most, Math.round(current(name)))])) as Record<
+    Name,
+    number
+  >;
+
+/** With all effects: the other game does not know of potions, worn powers or a vampire's strength. */
+export function sheetOf(player: Entity): DuelSheet {
+  const { race, gender, career, level } = player;
+  return {
+    ...{ race, gender, career: career.name, level },
+    attributes: valuesOf(ATTRIBUTES, BEST_ATTRIBUTE, (attribute) => attributeOf(player, attribute)),
+    skills: valuesOf(SKILLS, BEST_SKILL, (skill) => skillOf(player, skill)),
+  };
+}
 
 function figures<Name extends string>(
   names: readonly Name[],
