@@ -35,7 +35,9 @@ export class AmbientText {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: Uses<'climateHere' | 'clock' | 'combat' | 'controller' | 'played' | 'sky'>,
+    private readonly world: Uses<
+      'climateHere' | 'clock' | 'combat' | 'controller' | 'played' | 'sea' | 'sky'
+    >,
     stage: HTMLElement,
   ) {
     this.#line = new AmbientLine(stage);
@@ -63,7 +65,9 @@ export class AmbientText {
   }
 
   #kindsHere() {
-    const { controller, clock, sky } = this.world;
+    const { controller, clock, sea, sky } = this.world;
+    // The others speak of trees, birds and steps.
+    if (sea.afloat.first()) return ['shore'] as const;
     const { hour } = clock;
     const isNight = hour < 5 || hour >= 21;
     const inTown = (controller.scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
