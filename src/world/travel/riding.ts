@@ -301,6 +301,7 @@ export class Riding implements Buyer {
       hudText(refusal);
       return;
     }
+    world.control.sitter.standUp();
     const unhitched = transport === 'Horse' && this.transport === 'Cart' ? this.#team.wagonPlace : null;
     const stays = record.HorseMode === 'HitchedToWagon' && transport === 'Horse' ? record : null;
     this.transport = transport;
@@ -316,8 +317,9 @@ export class Riding implements Buyer {
 
   /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
-    // Horses do not fly.
-    if (this.#isAfloat || this.world.body.levitating) return t('ride.notHere');
+    const { body, control } = this.world;
+    // Horses neither fly nor climb.
+    if (this.#isAfloat || body.levitating || control.climber.hanging) return t('ride.notHere');
     if (this.#reach.whereabouts() === 'stabled') return this.#reach.stableName;
     if (!this.#reach.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
