@@ -153,7 +153,7 @@ test('a body stays on the deck of a ship while it sits there, and leaves it by w
   body.guide = sitter;
   sitter.sit({ feet: [0, 0.3, 1], yaw: 0, top: 0.46 });
   run(body, 1, {});
-  expect([sitter.seatPose() !== null, body.groundKey]).toEqual([true, 'deck']);
+  expect([sitter.seatPose() !== null, body.grounded, body.groundKey]).toEqual([true, true, 'deck']);
   run(body, 3, { x: 1 });
   expect(body.pos[1]).toBeCloseTo(0, 1);
   expect([body.grounded, body.groundKey]).toEqual([true, null]);

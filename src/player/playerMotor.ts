@@ -239,8 +239,8 @@ export class PlayerMotor implements PositionHolder {
     const guided = this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE_S);
     if (guided) {
       this.#sinceJumpWish = Infinity;
-      this.grounded = false;
-      if (guided !== 'seated') this.groundKey = null;
+      this.grounded = guided === 'seated';
+      if (!this.grounded) this.groundKey = null;
       this.isPlayerSwimming = false;
       this.#highest = pos[1];
       this.#gliding.follow(pos[1] - this.#before[1], false, this.height, MOTOR_STEP);

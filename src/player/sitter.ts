@@ -66,7 +66,7 @@ export class Sitter implements BodyGuide {
     this.#seconds += seconds;
     if (this.#seconds > IGNORE_KEYS_S && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
       this.standUp();
-      return true;
+      return 'seated';
     }
     const share = 1 - Math.exp(-GLIDE * seconds);
     for (const axis of [0, 1, 2] as const) body.pos[axis] += (this.#feet[axis] - body.pos[axis]) * share;

@@ -175,7 +175,8 @@ export class Resting {
    */
   open(hours?: number, inOwnBed = false): boolean {
     const { body, player } = this.world;
-    if (isDead(player)) return false;
+    // At a helm, the player first lets go of it.
+    if (isDead(player) || this.world.sea.leaveHelm()) return false;
     const { isPlayerSwimming, grounded } = body;
     // Those whom a curse keeps awake can still wait.
     const curse = hours === undefined ? null : this.#curseRefusal();
