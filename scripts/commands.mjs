@@ -121,6 +121,12 @@ export const shot = /** @type {const} */ ({
       value: 'PATTERN',
       does: 'instead: all windows with such a name, in several sizes; see build/windows/index.html',
     },
+    language: {
+      type: 'string',
+      multiple: true,
+      value: 'CODE',
+      does: 'of these windows (default: en and de)',
+    },
     sheet: {
       type: 'boolean',
       does: 'instead: forty fixed views at several hours and in several weathers; see build/views/index.html',

@@ -30,6 +30,46 @@ function writeStringTable(table: ReadonlyMap<string, string>): string {
   return `Key,Value\n${rows.map(([key, value]) => `${key},"${value.replaceAll('"', '""')}"\n`).join('')}`;
 }
 
+/** Glossaries begin with comments. Quoted fields hold no line breaks. */
+const termsIn = (csv: string) =>
+  csv
+    .split('\n')
+    .filter((line) => line !== '' && !line.startsWith('#'))
+    .slice(1)
+    .map((line) => [...line.matchAll(/(?:^|,)(?:"((?:[^"]|"")*)"|([^",]*))/g)])
+    .map((fields) => fields.map(([, quoted, plain = '']) => quoted?.replaceAll('""', '"') ?? plain))
+    .map(([term = '', translation = '', note = '']) => ({ term, translation, note }));
+
+/** At least three words, besides the arguments. */
+const isSentence = (text: string) => (text.replace(/\{[^{}]*\}/g, '').match(/\p{L}{2,}/gu) ?? []).length > 2;
+
+/**
+ * Rows that say nothing but a term of the glossary, in other words than the glossary. Its note may name other words,
+ * for another meaning of the English one.
+ */
+function wrongTerms(language: string, table: ReadonlyMap<string, string>, csv: string): string[] {
+  const lower = (text: string) => text.toLocaleLowerCase(language);
+  const terms = new Map(termsIn(csv).map((entry) => [entry.term.toLowerCase(), entry]));
+  return [...table].flatMap(([key, value]) => {
+    const entry = terms.get(english.get(key)?.toLowerCase() ?? '');
+    if (!entry || lower(`${entry.translation} ${entry.note}`).includes(lower(value))) return [];
+    return `${key} is "${value}", in the glossary "${entry.translation}"`;
+  });
+}
+
+/** What a whole translation must not have. */
+function gaps(language: string, csv: string): string[] {
+  const table = readStringTable(csv);
+  const untranslated = [...table].filter(
+    ([key, value]) => value === english.get(key) && isSentence(value) && !key.endsWith('.name'),
+  );
+  return [
+    ...[...english.keys()].filter((key) => !table.has(key)).map((key) => `${key} is missing`),
+    ...untranslated.map(([key]) => `${key} is in English`),
+    ...wrongTerms(language, table, glossaries[`../../data/strings/glossary/${language}.csv`]!),
+  ];
+}
+
 /** Errors of a table, one line each. */
 function faults(language: string, csv: string): string[] {
   const table = readStringTable(csv);
@@ -74,6 +114,13 @@ describe('the string tables', () => {
     expect(faults(language, csv)).toEqual([]);
   });
 
+  it.each(tables.filter(({ language }) => language !== 'en'))(
+    '$language is whole, and names things as its glossary does',
+    ({ language, csv }) => {
+      expect(gaps(language, csv)).toEqual([]);
+    },
+  );
+
   it('finds each kind of error', () => {
     const csv =
       'Key,Value\nmenu.save.agoDays,"{n, plural, few {#} other {#}}"\nmenu.save.agoHours,"{m}"\nmenu.x,"a"\n';
@@ -86,8 +133,8 @@ describe('the string tables', () => {
 
   it('have a glossary in each language, with the same terms', () => {
     const termsOf = (csv: string) =>
-      [...csv.matchAll(/^(?!#)(?:"([^"]+)"|([^",\n]+)),(?=[^,\n])/gm)]
-        .map(([, quoted, plain]) => quoted ?? plain)
+      termsIn(csv)
+        .flatMap(({ term, translation }) => (translation ? term : []))
         .sort();
     const codes = Object.keys(glossaries).map((path) => path.match(/([^/]+)\.csv$/)![1]);
     expect([...codes, 'en'].sort()).toEqual(tables.map(({ language }) => language).sort());

@@ -1,5 +1,6 @@
 /** The menu in the real page: readable in every language and size, and usable by keyboard. */
 
+import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App, type AppStart, press, until, value } from '../drive/app';
@@ -12,6 +13,12 @@ const SIZES = [
   [1024, 640, 1.4],
   [1720, 800, 1],
 ] as const;
+
+/** The other sizes are tried in two of them: German has long words, and Japanese its own letters. */
+const LANGUAGES = readdirSync('data/strings')
+  .filter((name) => name.endsWith('.csv'))
+  .map((name) => name.slice(0, -'.csv'.length));
+const languagesFor = (isSmallest: boolean) => (isSmallest ? LANGUAGES : ['de', 'ja']);
 
 let app: App | undefined;
 async function start(options: AppStart) {
@@ -68,7 +75,7 @@ function textFaults(): string[] {
   return found;
 }
 
-test('no text of a menu page is cut or covered, in English, 40 % longer and in Japanese letters', async () => {
+test('no text of a menu page is cut or covered in any language', async () => {
   const { page } = await start({ query: 'lab=menu&saves' });
   // Only the layout matters, so skip painting.
   await value(page, 'document.documentElement.style.visibility = "hidden"');
@@ -82,19 +89,19 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
       deviceScaleFactor: 1,
       mobile: false,
     });
-    for (const words of ['', 'long', 'ja']) {
+    for (const language of languagesFor(width === 1024 && textSize === 1)) {
+      await value(page, `speak('${language}')`);
       for (const name of names) {
-        const turn = `speak(${JSON.stringify(words)}), turnTo(${JSON.stringify(name)})`;
         const drawn = 'new Promise((done) => setTimeout(done, 20))';
-        const found = await value<string[]>(page, `${turn}, ${drawn}.then(${textFaults})`);
-        faults.push(...found.map((fault) => `${name} at ${width} × ${textSize} (${words}): ${fault}`));
+        const found = await value<string[]>(page, `turnTo('${name}'), ${drawn}.then(${textFaults})`);
+        faults.push(...found.map((fault) => `${name} at ${width} × ${textSize} (${language}): ${fault}`));
       }
     }
   }
   expect(faults).toEqual([]);
-}, 120_000);
+}, 300_000);
 
-test('the windows of the world are readable in both skins and all sizes, and open within 50 ms', async () => {
+test('the windows of the world are readable in both skins, all sizes and languages, and open within 50 ms', async () => {
   const { page } = await start({ query: 'lab=windows' });
   await page.send('Performance.enable', { timeDomain: 'threadTicks' });
   /** Processor time of the page in milliseconds, so that other programs on the machine do not count. */
@@ -115,15 +122,15 @@ test('the windows of the world are readable in both skins and all sizes, and ope
     ] as const) {
       const screen = { width, height, deviceScaleFactor: 1, mobile: false };
       await page.send('Emulation.setDeviceMetricsOverride', screen);
-      for (const words of ['', 'long']) {
-        await value(page, `speak('${words}')`);
+      for (const language of languagesFor(width === 1024 && skin === 'enhanced')) {
+        await value(page, `speak('${language}')`);
         for (const name of names) {
           const before = await worked();
           const ms = await value<number>(page, `turnTo('${name}')`);
           took.set(name, Math.min(ms, (await worked()) - before, took.get(name) ?? Infinity));
           const drawn = 'new Promise((done) => setTimeout(done, 20))';
           const found = await value<string[]>(page, `${drawn}.then(${textFaults})`);
-          faults.push(...found.map((fault) => `${name}, ${skin}, ${width} (${words}): ${fault}`));
+          faults.push(...found.map((fault) => `${name}, ${skin}, ${width} (${language}): ${fault}`));
         }
       }
     }

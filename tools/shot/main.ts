@@ -16,7 +16,7 @@ if (wishes.windows !== undefined || wishes.sheet) {
   // With `--place`, only the views of such places.
   const errors = wishes.sheet
     ? await writeViewSheet('build/views', wishes.place)
-    : await writeWindowSheet('build/windows', wishes.windows);
+    : await writeWindowSheet('build/windows', wishes.windows ?? '', wishes.language ?? ['en', 'de']);
   for (const error of errors) console.error(error);
   process.exit(errors.length > 0 ? 1 : 0);
 }

@@ -9,8 +9,7 @@ interface Look {
   readonly height: number;
   /** Setting `textSize`. */
   readonly letters: number;
-  /** `long` is English made 40 % longer. */
-  readonly language: 'en' | 'long';
+  readonly language: string;
 }
 
 const SIZES = [
@@ -18,16 +17,13 @@ const SIZES = [
   { width: 1280, height: 800, letters: 1.4 },
   { width: 1920, height: 1080, letters: 1 },
 ] as const;
-const LOOKS: readonly Look[] = (['en', 'long'] as const).flatMap((language) =>
-  SIZES.map((size) => ({ ...size, language })),
-);
 /** Milliseconds for pictures and fonts of a window to appear. */
 const SETTLES_MS = 150;
 
 const nameOf = ({ width, height, letters, language }: Look): string =>
   `${width}x${height}${letters === 1 ? '' : `-${letters * 100}%`}-${language}`;
 
-const sheet = (windows: readonly string[]): string => `<!doctype html>
+const sheet = (windows: readonly string[], looks: readonly Look[]): string => `<!doctype html>
 <meta charset="utf-8">
 <title>Windows</title>
 <style>
@@ -36,8 +32,8 @@ const sheet = (windows: readonly string[]): string => `<!doctype html>
   img { display: block; width: 480px; }
 </style>
 <table>
-<tr><th>${LOOKS.map((look) => `<th>${nameOf(look)}`).join('')}
-${windows.map((name) => `<tr><th>${name}${LOOKS.map((look) => `<td><img loading="lazy" src="${name}-${nameOf(look)}.jpg" alt="">`).join('')}`).join('\n')}
+<tr><th>${looks.map((look) => `<th>${nameOf(look)}`).join('')}
+${windows.map((name) => `<tr><th>${name}${looks.map((look) => `<td><img loading="lazy" src="${name}-${nameOf(look)}.jpg" alt="">`).join('')}`).join('\n')}
 </table>
 `;
 
@@ -46,6 +42,7 @@ async function photograph(
   lab: 'windows' | 'menu',
   folder: string,
   only: RegExp,
+  looks: readonly Look[],
 ): Promise<{ readonly names: readonly string[]; readonly errors: readonly string[] }> {
   const app = await App.start({ play: true, query: `lab=${lab}&saves`, dataFolder: 'build/province' });
   try {
@@ -53,7 +50,7 @@ async function photograph(
     await app.loaded(window);
     const { page } = window;
     const names = (await value<string[]>(page, 'windowNames')).filter((name) => only.test(name));
-    for (const look of LOOKS) {
+    for (const look of looks) {
       const { width, height, letters, language } = look;
       const size = { width, height, deviceScaleFactor: 1, mobile: false };
       await page.send('Emulation.setDeviceMetricsOverride', size);
@@ -74,11 +71,16 @@ async function photograph(
 }
 
 /** `only` is a pattern for the windows' names. Returns the errors of the pages. */
-export async function writeWindowSheet(folder: string, only = ''): Promise<readonly string[]> {
+export async function writeWindowSheet(
+  folder: string,
+  only: string,
+  languages: readonly string[],
+): Promise<readonly string[]> {
+  const looks = languages.flatMap((language) => SIZES.map((size) => ({ ...size, language })));
   await mkdir(folder, { recursive: true });
   const pattern = new RegExp(only);
-  const windows = await photograph('windows', folder, pattern);
-  const menu = await photograph('menu', folder, pattern);
-  await writeFile(path.join(folder, 'index.html'), sheet([...windows.names, ...menu.names]));
+  const windows = await photograph('windows', folder, pattern, looks);
+  const menu = await photograph('menu', folder, pattern, looks);
+  await writeFile(path.join(folder, 'index.html'), sheet([...windows.names, ...menu.names], looks));
   return [...windows.errors, ...menu.errors];
 }

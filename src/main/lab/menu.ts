@@ -1,7 +1,6 @@
 /**
- * The menu's pages in pseudo-languages, to find layout faults: `?lab=menu&words=long` makes every text 40 % longer,
- * `words=ja` uses Japanese letters, `page=` opens one of `PAGES`. The globals `turnTo(page)` and `speak(words)` do the
- * same later.
+ * The menu's pages without a game, to find layout faults: `?lab=menu&language=ja` is in Japanese, `page=` opens one of
+ * `PAGES`. The globals `turnTo(page)` and `speak(language)` do the same later.
  */
 
 import { SAVE_PREFIX } from '../../core/shell';
@@ -102,7 +101,7 @@ function writeSampleSaves(): void {
 
 export async function show(stage: HTMLElement): Promise<void> {
   if (queryParam('saves') !== null) writeSampleSaves();
-  looks.speak(queryParam('words') ?? '');
+  await looks.speak(queryParam('language') ?? 'en');
   attachMessageBoxes();
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(queryParam('page') || 'home');
