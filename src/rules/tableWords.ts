@@ -3,6 +3,8 @@
  * has the translation under the same key.
  */
 
+import { crownLands } from './cards/gambit/army';
+import { cardNames } from './cards/nimbrel/cardSet';
 import { pastWords } from './character/biography';
 import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
@@ -19,6 +21,8 @@ export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
     ...pastWords,
     ...tableNames,
+    ...cardNames,
+    ...crownLands,
     ...setWords,
     ...powerTexts,
     ...placeWords,

@@ -49,7 +49,7 @@ it('accepts and promotes characters who qualify, and lists their guilds', () => 
   expect(promote(ada, row('FightersGuild'), 0)).toBe('Guard');
   expect(affiliationRows(ada)).toEqual([
     ['Affiliation', 'Rank'],
-    ['Fighters Guild', 'Guard (rep:50)'],
+    ['Fighters Guild', 'Guard (reputation 50)'],
   ]);
 });
 

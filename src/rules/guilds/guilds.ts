@@ -177,17 +177,20 @@ export function promote(character: Entity, guild: GuildRow, now: number, highest
 /** A character's guilds with their ranks, below a heading. */
 export function affiliationRows(character: Entity): readonly (readonly [guild: string, rank: string])[] {
   const memberships = character.guilds ?? [];
-  if (memberships.length === 0) return [[engineText('noAffiliations', 'You have no affiliations.'), '']];
-  const format = engineText('affiliationFormatString', '{0} (rep:{1})');
+  if (memberships.length === 0) return [[engineText('noAffiliations', t('pause.guilds.none')), '']];
+  // A player's translation pack may have its own.
+  const packed = engineText('affiliationFormatString', '');
+  const rankText = (title: string, reputation: number) =>
+    packed ? fillPlaces(packed, title, reputation) : t('pause.guilds.rank', { title, reputation });
   return [
-    [engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')],
+    [engineText('affiliation', t('pause.guilds.guild')), engineText('rank', t('sea.rank'))],
     ...memberships.map(({ guild, rank, onProbation }) => {
       const row = GUILDS.find(({ key }) => key === guild);
-      if (!row) return [guild, fillPlaces(format, '', 0)] as const;
+      if (!row) return [guild, rankText('', 0)] as const;
       const rankTitle = translate(titleKey(row, rank), row.titles[rank] ?? '');
       const title = onProbation ? t('pause.guilds.probation', { title: rankTitle }) : rankTitle;
       const reputation = reputationWith(character, row.faction);
-      return [translate(guildNameKey(row), row.name), fillPlaces(format, title, reputation)] as const;
+      return [translate(guildNameKey(row), row.name), rankText(title, reputation)] as const;
     }),
   ];
 }

@@ -6,8 +6,10 @@ import {
   armyRefusal,
   autoFill,
   CROWNS,
+  type Crown,
   costOf,
   KING,
+  landName,
   MAX_UNITS,
   OWN_ARMY,
   RECRUITS,
@@ -31,25 +33,26 @@ const unitText = ({ level, health, attack, reach }: Unit): string =>
 
 /** `crown` is an index into CROWNS. */
 export const CrownRow = ({ crown, change }: { readonly crown: number; change(crown: number): void }) => {
-  const { king, land } = CROWNS[crown]!;
+  const leader = CROWNS[crown]!;
+  const nameOf = (one: Crown) => t('cards.kingsGambit.king.name', { name: one.king, crown: landName(one) });
   return (
     <>
       <Section title={t('cards.kingsGambit.head.crown')} />
       <div class="crowns">
-        {CROWNS.map(({ king: name, land: realm, race, face }, at) => (
+        {CROWNS.map((one, at) => (
           <button
-            key={name}
+            key={one.king}
             type="button"
             class="choosable"
             aria-pressed={at === crown}
-            aria-label={t('cards.kingsGambit.king.name', { name, crown: realm })}
+            aria-label={nameOf(one)}
             onClick={() => change(at)}
           >
-            <Face gender="male" race={race} face={face} />
+            <Face gender="male" race={one.race} face={one.face} />
           </button>
         ))}
         <p>
-          <b>{t('cards.kingsGambit.king.name', { name: king, crown: land })}</b>
+          <b>{nameOf(leader)}</b>
           <br />
           {t('cards.kingsGambit.king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
         </p>

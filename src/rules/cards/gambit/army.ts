@@ -4,6 +4,7 @@ import crownsCsv from '../../../../data/tables/gambitCrowns.csv?raw';
 import unitsCsv from '../../../../data/tables/gambitUnits.csv?raw';
 import { pick, type RandomSource } from '../../../core/random';
 import { oneOf, readTable, text, whole } from '../../../core/table';
+import { translate } from '../../../text/textManager';
 
 const ROWS = readTable('gambitUnits', unitsCsv, {
   id: text,
@@ -40,6 +41,13 @@ export const CROWNS = readTable('gambitCrowns', crownsCsv, {
   face: whole,
 });
 export type Crown = (typeof CROWNS)[number];
+
+const landKey = ({ king }: Crown): string => `cards.kingsGambit.land.${king}`;
+
+/** The kings' countries by their text keys. */
+export const crownLands = CROWNS.map((crown) => [landKey(crown), crown.land] as const);
+
+export const landName = (crown: Crown): string => translate(landKey(crown), crown.land);
 /** Default kings. */
 export const DEFAULT_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
 

@@ -4,6 +4,7 @@ import cardsCsv from '../../../../data/tables/nimbrelCards.csv?raw';
 import decksCsv from '../../../../data/tables/nimbrelDecks.csv?raw';
 import { foeArchive, ITEM_ARCHIVE, SPELL_ICONS_ARCHIVE } from '../../../core/codes/textures';
 import { type Cell, list, oneOf, optional, readTable, text, whole } from '../../../core/table';
+import { translate } from '../../../text/textManager';
 
 const BREEDS = ['undead', 'warrior', 'beast', 'atronach', 'knight', 'orc', 'thief', 'daedra'] as const;
 export type Breed = (typeof BREEDS)[number];
@@ -110,10 +111,17 @@ export const DECKS = readTable('nimbrelDecks', decksCsv, {
 
 const SMALL = ['Of', 'The'];
 
-/** The name comes from the words in the id. */
-export const cardName = (id: string): string =>
+/** The English name comes from the words in the id. */
+const englishName = (id: string): string =>
   id
     .replace(/[A-Z]/g, ' $&')
     .split(' ')
     .map((word) => (SMALL.includes(word) ? word.toLowerCase() : word[0]!.toUpperCase() + word.slice(1)))
     .join(' ');
+
+const nameKey = (id: string): string => `cards.nimbrelSet.${id}.name`;
+
+/** The names of all cards by their text keys. */
+export const cardNames = CARDS.map(({ id }) => [nameKey(id), englishName(id)] as const);
+
+export const cardName = (id: string): string => translate(nameKey(id), englishName(id));
