@@ -4,6 +4,7 @@ import { render } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { folderChanged } from '../../systems/data/dataSource';
 import { input } from '../../systems/input/input';
+import { languageChanged } from '../../systems/language/language';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { labelled, withMore } from '../../text/compose';
@@ -141,7 +142,9 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
   attachUiKeys();
   const release = input.openWindow();
   root.classList.add('skin', 'menu');
-  root.setAttribute('aria-label', t('menu.home.homeAria'));
+  const setLabel = () => root.setAttribute('aria-label', t('menu.home.homeAria'));
+  setLabel();
+  const stopRelabelling = languageChanged.on(setLabel);
   const canvas = document.createElement('canvas');
   canvas.className = 'night';
   const content = document.createElement('div');
@@ -158,6 +161,7 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
   const stopInert = inertUnderWindows(content);
   return () => {
     stopScene();
+    stopRelabelling();
     forgetFolder();
     stopMusic();
     stopInert();
