@@ -378,6 +378,8 @@ export class PlayerMaps {
     const minutes = plan.minutes * (halt?.share ?? 1);
     passJourney(world, life, minutes, { rests: speedCautious, atInns: sleepModeInn });
     if (halt) {
+      // The rest of the way costs nothing.
+      world.player.gold += Math.floor(plan.gold * (1 - halt.share));
       await world.moveTo(halt.landing, halt.onward);
       hudText(t('sea.halted'));
       return;
