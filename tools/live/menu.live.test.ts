@@ -53,11 +53,12 @@ function textFaults(): string[] {
       return edge && (box.top < edge.top || box.bottom > edge.bottom);
     });
     if (!text || box.width === 0 || isScrolledAway || !parent.checkVisibility()) continue;
-    const frame = parent
-      .closest('button, label, .window, .art-window, .told, .quick-wheel, .home')!
-      .getBoundingClientRect();
-    if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
-      found.push(`cut: ${text}`);
+    const frames = ['button, label', '.window, .art-window, .told, .quick-wheel, .home'];
+    const isCut = frames.some((selector) => {
+      const frame = parent.closest(selector)?.getBoundingClientRect();
+      return frame && (box.left < frame.left - 1 || box.right > frame.right + 1);
+    });
+    if (isCut || box.right > innerWidth) found.push(`cut: ${text}`);
     // Line by line: the box of a wrapped text includes its neighbours in the paragraph.
     const lines = [...range.getClientRects()];
     const covers = (one: DOMRect, other: DOMRect) => {

@@ -27,6 +27,12 @@ export const builtOn = (): readonly Credit[] => [
   { title: 'Cormorant', author: project('Cormorant'), what: t('credits.cormorant.what'), terms: OFL },
   { title: 'Barlow Semi Condensed', author: project('Barlow'), what: t('credits.barlow.what'), terms: OFL },
   {
+    title: 'Roboto Condensed',
+    author: project('Roboto'),
+    what: t('credits.roboto.what'),
+    terms: OFL,
+  },
+  {
     title: 'Pixelify Sans',
     author: project('Pixelify Sans'),
     what: t('credits.pixelify.what'),

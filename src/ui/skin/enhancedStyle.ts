@@ -1,6 +1,8 @@
 /** Adds the enhanced skin to a page: style sheet, materials and fonts. */
 
+import { languageChanged, languageName } from '../../systems/language/language';
 import { watchPref } from '../../systems/settings/uiPrefs';
+import { currentLanguage } from '../../text/textManager';
 import { applyFolderArt } from '../classic/folderArt';
 import classic from './classic.css?inline';
 import { gauntletCursor } from './gauntlet';
@@ -12,7 +14,7 @@ const STYLE_ID = 'corvel-enhanced-style';
 const FONTS_ID = 'corvel-enhanced-fonts';
 const FACES = [
   ...['400', '600', '700'].map((weight) => `${weight} 1rem Cormorant`),
-  ...['400', '500', '600'].map((weight) => `${weight} 1rem "Barlow Semi Condensed"`),
+  ...['400', '500', '600'].map((weight) => `${weight} 1rem "Barlow Semi Condensed", "Roboto Condensed"`),
 ];
 
 /** Called by every window; only the first call has an effect. */
@@ -58,7 +60,12 @@ export function ensureEnhancedFonts(doc: Document = document, query: string = lo
   void import('./fonts.css?inline').then(({ default: fonts }) => {
     style.textContent = fonts;
     // Loaded early, so that text does not change its width when a window opens.
-    for (const face of FACES) void doc.fonts.load(face);
+    const load = () => {
+      const letters = `Aa ${languageName(currentLanguage())}`;
+      for (const face of FACES) void doc.fonts.load(face, letters);
+    };
+    load();
+    languageChanged.on(load);
   });
 }
 
