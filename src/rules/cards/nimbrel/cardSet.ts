@@ -111,8 +111,15 @@ export const DECKS = readTable('nimbrelDecks', decksCsv, {
 
 const SMALL = ['Of', 'The'];
 
-/** The English name comes from the words in the id. */
+/** Where the words in the id are not the name. */
+const OTHER_NAMES: Readonly<Record<string, string>> = {
+  azurasStar: "Rezor's Star",
+  mehrunesRazor: "Ruvaz's Razor",
+  privateersHold: "Privateer's Hold",
+};
+
 const englishName = (id: string): string =>
+  OTHER_NAMES[id] ??
   id
     .replace(/[A-Z]/g, ' $&')
     .split(' ')
