@@ -3,6 +3,7 @@
  * the world.
  */
 
+import type { Vec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
 import { isBroken } from '../../rules/items/condition';
@@ -13,7 +14,7 @@ import { DROPPED, STORED } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { hasUse } from '../../rules/magic/useItem';
-import { HEAP_RECORD, IN_CHESTS, type ItemPile } from '../../scenes/foes/itemPiles';
+import { HEAP_RECORD, IN_CHESTS, type ItemPile, restingPlace } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
@@ -119,21 +120,29 @@ export class PlayerWindows {
   }
 
   openInventory(): void {
-    const [x, , z] = this.world.body.pos;
+    const [x, y, z] = this.world.body.pos;
     const piles = this.fights.stage?.piles;
     let pile = piles
       ?.ofOwner(DROPPED)
-      .find(({ position }) => Math.hypot(position[0] - x, position[2] - z) < PILE_RANGE_M);
+      .find(({ position: [px, py, pz] }) => Math.hypot(px - x, py - y, pz - z) < PILE_RANGE_M);
     const items: ItemRecord[] = pile?.items ?? [];
     this.#showInventory({ title: t('gear.ground'), items }, false, () => {
       // The first dropped item creates the pile.
       if (!pile && items.length > 0)
-        pile = piles?.seedPile(items, [...this.world.body.pos], { owner: DROPPED, record: HEAP_RECORD });
+        pile = piles?.seedPile(items, this.#below(), { owner: DROPPED, record: HEAP_RECORD });
       else if (pile) {
         piles?.refresh(pile);
         if (items.length === 0) pile = undefined;
       }
     });
+  }
+
+  /** Where dropped things come to rest: on the ground below a player who floats or hangs, but not under water. */
+  #below(): Vec3 {
+    const { body, controller } = this.world;
+    const [x, y, z] = body.pos;
+    const [, ground] = restingPlace(controller.scene.stage.collider, body.pos);
+    return [x, Math.max(ground, Math.min(y, controller.scene.waterAt(x, z) ?? ground)), z];
   }
 
   #showInventory(
