@@ -1,5 +1,6 @@
 /** Texts on signposts, and the effect of praying at a shrine by the road. */
 
+import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { directionOf, type MapPixel, mapIdOf } from '../../core/units';
@@ -15,13 +16,25 @@ import { t } from '../../text/textManager';
 /** Map pixels along the road within which a town is named on a signpost. */
 const MAX_ROAD_PIXELS = 60;
 
-/** Returns a cached reader of signposts: finding the next town can mean a long search. */
+/** An arm of a signpost. */
+interface SignArm {
+  readonly town: LocationRecord;
+  readonly direction: ReturnType<typeof directionOf>;
+}
+
+/**
+ * Returns a reader of signposts. It caches where their arms lead, as finding the next town can mean a long search, but
+ * not the text: the player may change the language.
+ */
 export function signReader(data: WorldData): (pixel: MapPixel) => string {
-  const known = new Map<number, string>();
+  const known = new Map<number, readonly SignArm[]>();
   return (pixel) => {
-    const text = known.get(mapIdOf(pixel)) ?? signAt(data, pixel);
-    known.set(mapIdOf(pixel), text);
-    return text;
+    const arms = known.get(mapIdOf(pixel)) ?? armsAt(data, pixel);
+    known.set(mapIdOf(pixel), arms);
+    const lines = arms.map(({ town, direction }) =>
+      t('wayside.way', { town: nameOfPlace(town), direction: t(`talk.direction.${direction}`) }),
+    );
+    return lines.length > 0 ? [...new Set(lines)].join(' · ') : t('wayside.worn');
   };
 }
 
@@ -32,19 +45,16 @@ export function prayOutdoors(player: Entity, { x, y }: MapPixel): string {
   return prayAtShrine(player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready');
 }
 
-/** Names the first town along each road, with its direction. */
-function signAt(data: WorldData, pixel: MapPixel): string {
+/** The first town along each road, with its direction. */
+function armsAt(data: WorldData, pixel: MapPixel): readonly SignArm[] {
   const ways = RoadDirectionBits.filter(({ bit }) => waysAt(data.maps.planes, pixel.x, pixel.y) & bit);
-  const lines = ways.flatMap(({ dx, dy }) => {
+  return ways.flatMap(({ dx, dy }) => {
     const town = firstTown(data, pixel, { x: pixel.x + dx, y: pixel.y + dy });
-    return town === null
-      ? []
-      : t('wayside.way', { town, direction: t(`talk.direction.${directionOf(dx, -dy)}`) });
+    return town ? { town, direction: directionOf(dx, -dy) } : [];
   });
-  return lines.length > 0 ? [...new Set(lines)].join(' · ') : t('wayside.worn');
 }
 
-function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): string | null {
+function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): LocationRecord | null {
   const seen = new Set([mapIdOf(from), mapIdOf(first)]);
   let front = [first];
   for (let far = 0; far < MAX_ROAD_PIXELS && front.length > 0; far++) {
@@ -52,7 +62,7 @@ function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): string
     for (const { x, y } of front) {
       const at = maps.locationAt(x, y);
       const place = at && maps.getLocation(at.region, at.location);
-      if (place && isTown(place.mapTableData.locationType)) return nameOfPlace(place);
+      if (place && isTown(place.mapTableData.locationType)) return place;
       for (const { bit, dx, dy } of RoadDirectionBits) {
         const step = { x: x + dx, y: y + dy };
         if (!(waysAt(maps.planes, x, y) & bit) || seen.has(mapIdOf(step))) continue;
