@@ -9,11 +9,13 @@ export function listenForFoes(world: Uses<'body' | 'hud' | 'player'>, fights: Fi
   world.hud.compassMarks.answer('keenEars', () => {
     const reach = foeHearingRange(world.player);
     const [x, , z] = world.body.pos;
-    return (reach > 0 ? (fights.stage?.fighters ?? []) : []).flatMap(({ detected, feet }): CompassMark[] => {
-      const away = Math.hypot(feet[0] - x, feet[2] - z);
-      return detected || away > reach
-        ? []
-        : [{ xz: [feet[0], feet[2]], mark: 'foe', a: 1 - away / reach / 2 }];
-    });
+    return (reach > 0 ? (fights.stage?.fighters ?? []) : []).flatMap(
+      ({ detected, feet, ourSide }): CompassMark[] => {
+        const away = Math.hypot(feet[0] - x, feet[2] - z);
+        return detected || ourSide || away > reach
+          ? []
+          : [{ xz: [feet[0], feet[2]], mark: 'foe', a: 1 - away / reach / 2 }];
+      },
+    );
   });
 }

@@ -198,7 +198,8 @@ export class PlayerLife {
     const [x, , z] = this.world.body.pos;
     const fighters = this.fights.stage?.fighters ?? [];
     return fighters.some(
-      ({ detected, feet }) => !detected && Math.hypot(feet[0] - x, feet[2] - z) < SNEAK_RANGE_M,
+      ({ detected, feet, ourSide }) =>
+        !detected && !ourSide && Math.hypot(feet[0] - x, feet[2] - z) < SNEAK_RANGE_M,
     );
   }
 
