@@ -23,7 +23,8 @@ export class FoeSigns {
     const { random, fighters, player } = this.fights;
     this.#untilCry = VOICE_INTERVAL_S + random() * VOICE_INTERVAL_S;
     const near = fighters.filter(
-      ({ feet, detected }) => !detected && flatDistance(feet, player.feet) < VOICE_RANGE_M,
+      ({ feet, detected, ourSide }) =>
+        !detected && !ourSide && flatDistance(feet, player.feet) < VOICE_RANGE_M,
     );
     const one = near[Math.floor(random() * near.length)];
     if (one) this.fights.cry(one, 0);
