@@ -183,7 +183,9 @@ export class Resting {
     const warning = curse ?? this.company.restRefusal ?? poisonWarning(player);
     // With water walking, the spell would end during the sleep.
     const isOnWater = isPlayerSwimming || (grounded && isOverDeepWater(this.world));
-    const verdict = restGate(this.fights.enemiesNearby, isOnWater, grounded, warning);
+    // Passengers have a seat, but no deck below them.
+    const isCarried = grounded || this.world.sea.afloat.first() !== null;
+    const verdict = restGate(this.fights.enemiesNearby, isOnWater, isCarried, warning);
     if (verdict.kind !== 'rest') {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;
