@@ -29,6 +29,8 @@ export interface PitTerm {
   need: number;
   /** Last day of the term whose call was answered or missed. */
   calledOn: number;
+  /** A bout has begun and not ended. A game that was saved in the middle of it begins it again. */
+  fights: boolean;
   /** Region of the court. */
   readonly region: number;
   /** The prisoner escaped before the end: the court keeps the items. */
@@ -62,7 +64,7 @@ export function beginTerm(character: Entity, days: number, now: number, region =
   const need = Math.max(1, Math.ceil(days / DAYS_PER_WIN));
   // A call before the sentence does not count as missed.
   const calledOn = now % MINUTES_PER_DAY > NOON ? 1 : 0;
-  return { since: now, days, wins: 0, need, calledOn, region, fled: false, held };
+  return { since: now, days, wins: 0, need, calledOn, fights: false, region, fled: false, held };
 }
 
 /** Returns all items, and puts on what was worn. True if the character has won enough bouts to go free. */
@@ -108,6 +110,7 @@ export const SAVED_TERM = v.object({
   wins: v.optional(count(1000), 0),
   need: v.optional(count(1000), 1),
   calledOn: v.optional(v.number(), 0),
+  fights: flag(),
   region: v.optional(v.number(), -1),
   fled: flag(),
   held: savedItems(2000),

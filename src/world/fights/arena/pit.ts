@@ -261,6 +261,10 @@ export class Pit {
       if (!world.player.items.some(({ lent }) => lent)) lendPitClothes(world.player);
       void keepers.stand(scene);
     }
+    if (term.fights) {
+      void this.#fight(scene, term);
+      return;
+    }
     if (isServed(term, this.#now)) {
       this.#release(term);
       return;
@@ -318,12 +322,17 @@ export class Pit {
     const { player, body } = this.world;
     const day = dayOfTerm(term, this.#now);
     term.calledOn = day;
+    term.fights = true;
     lendPitArms(player);
     hudText(t('arena.pit.armed'));
     body.place([...this.house.mark(scene, OWN_SIDE).position]);
     const { foes } = TIERS[Math.min(TIERS.length - 1, Math.floor(player.level / 4))]!;
-    const ended = (won: boolean) => {
+    const over = () => {
+      term.fights = false;
       takeBackLent(player, 'arms');
+    };
+    const ended = (won: boolean) => {
+      over();
       if (!won) return;
       term.wins += 1;
       hudText(t('arena.pit.won', { wins: term.wins, need: term.need }));
@@ -336,13 +345,18 @@ export class Pit {
         this.keepers.shutIn();
       },
       drawn: () => {
-        takeBackLent(player, 'arms');
+        over();
         hudText(t('arena.pit.drawn'));
       },
     };
-    const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, condemned);
+    const foe = await this.sand
+      .begin(foes[day % foes.length]!, player.level, ended, condemned)
+      .catch((error: unknown) => {
+        console.warn('[arena] the bout cannot begin:', error);
+        return null;
+      });
     if (foe) hudText(t('arena.ladder.begins', { name: this.#billing(foe) }));
-    else takeBackLent(player, 'arms');
+    else over();
   }
 
   /** How the house announces an opponent. People are sentenced as the player is, some of them with their band. */
