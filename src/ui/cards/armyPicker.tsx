@@ -18,6 +18,7 @@ import {
 } from '../../rules/cards/gambit/army';
 import { RANGE } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { sentences } from '../../text/compose';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { Announced } from '../parts/notice';
@@ -185,7 +186,7 @@ export function ArmyPicker(props: {
         {shown && (
           <p>
             {t('cards.kingsGambit.head.unit')}: <b>{cardName(shown.id)}</b>.{' '}
-            {t('cards.kingsGambit.unit.cost', { cost: shown.cost })}. {unitText(shown)}
+            {sentences(t('cards.kingsGambit.unit.cost', { cost: shown.cost }), unitText(shown))}
           </p>
         )}
       </div>

@@ -9,6 +9,7 @@ import {
   isDeck,
   MAX_COPIES,
 } from '../../rules/cards/nimbrel/collection';
+import { sentences } from '../../text/compose';
 import { ChoiceRow } from '../parts/choiceRow';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -80,7 +81,7 @@ function Deck({ collection, close }: { readonly collection: CardCollection; clos
           <b>{`${collection.deck.length} / ${DECK_SIZE}`}</b>
           {shown && (
             <span>
-              <b>{cardName(shown)}.</b> {t(`cards.nimbrelSet.${shown}.rules`)}
+              <b>{sentences(cardName(shown))}</b> {t(`cards.nimbrelSet.${shown}.rules`)}
             </span>
           )}
         </>

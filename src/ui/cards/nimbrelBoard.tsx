@@ -19,6 +19,7 @@ import {
   takeBack,
 } from '../../rules/cards/nimbrel/game';
 import { cardGameResultText } from '../../rules/cards/nimbrel/resultText';
+import { sentences } from '../../text/compose';
 import { Button } from '../parts/button';
 import { Announced } from '../parts/notice';
 import { vars } from '../parts/vars';
@@ -170,7 +171,7 @@ export function NimbrelBoard(props: {
       <p class="card-words">
         {shownCard && (
           <>
-            <b>{cardName(shownCard)}.</b> {rulesOf(shownCard)}{' '}
+            <b>{sentences(cardName(shownCard))}</b> {rulesOf(shownCard)}{' '}
             <i>{t(`cards.nimbrelSet.${shownCard}.flavor`)}</i>
           </>
         )}

@@ -17,7 +17,7 @@ import {
   specialisationRefusal,
 } from '../../rules/character/specialisations';
 import { SKILLS, type Skill } from '../../rules/entity';
-import { labelled } from '../../text/compose';
+import { labelled, sentences, withNote } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { yesNo } from '../parts/messageBox';
@@ -82,7 +82,8 @@ export function SkillsPage({ host }: SheetPageProps) {
       </div>
       <div class="about-skill">
         <p>
-          <b>{skillName(focused.value)}</b> ({attributeName(row.attribute)}). {skillHelp(focused.value)}{' '}
+          <b>{sentences(withNote(skillName(focused.value), attributeName(row.attribute)))}</b>{' '}
+          {skillHelp(focused.value)}{' '}
           {t('sheet.uses', {
             done: Math.floor(entity.skillUses[focused.value] ?? 0),
             needed,

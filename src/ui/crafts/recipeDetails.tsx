@@ -27,6 +27,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { makePotion } from '../../rules/magic/potions';
 import { foodOf } from '../../rules/survival/food';
 import { thingName } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { ItemPicture } from '../inventory/itemRow';
 import { buyersText } from '../inventory/itemWords';
@@ -188,11 +189,7 @@ export function RecipeDetails(props: {
         </p>
       ))}
       {before && <p class="plain">{before}</p>}
-      {plain && (
-        <p class="plain">
-          {t('gear.worth', { gold: plain.value })}. {buyersText(plain)}
-        </p>
-      )}
+      {plain && <p class="plain">{sentences(t('gear.worth', { gold: plain.value }), buyersText(plain))}</p>}
       {hasQuality(recipe) && margin >= 0 && (
         <p class="plain">
           {t(`prof.page.${oddsKey(recipe, bench)}`, {

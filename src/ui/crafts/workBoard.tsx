@@ -80,9 +80,7 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
         </>
       }
     >
-      <p class="plain">
-        {t('prof.work.posted', { region })} {leftText(hoursLeft)}.
-      </p>
+      <p class="plain">{sentences(t('prof.work.posted', { region }), leftText(hoursLeft))}</p>
       {posted.filter(isOpen).map((row) => {
         if (row.kind === 'writ')
           return <WritCard key={row.id} writ={row} host={host} open={open} showMessage={showMessage} />;

@@ -5,7 +5,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { type SaveTarget, saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
-import { quoted, withMore } from '../../text/compose';
+import { quoted, sentences, withMore } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
@@ -100,9 +100,7 @@ function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
       }
     >
       {entries.value.length === 0 && (
-        <p class="message">
-          {t('menu.saves.none')}. {t('menu.load.noneHint')}
-        </p>
+        <p class="message">{sentences(t('menu.saves.none'), t('menu.load.noneHint'))}</p>
       )}
       {order}
       {tiles(
