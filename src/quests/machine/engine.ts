@@ -118,10 +118,11 @@ export class QuestEngine implements QuestCommons {
 
   /** Runs `work` with the current time and place. After the outermost call, runs the deferred work. */
   runUpdate(work: () => void): void {
-    // During a time jump, `passTime` sets the time.
+    // During a time jump, `passMoments` sets the time.
     if (this.depth === 0 && !this.jumping) {
       this.here = this.host.whereabouts();
-      this.time = Math.max(this.time, this.host.now());
+      // After a journey, the arrival is reported before the next `passTime`.
+      this.passMoments(this.host.now());
     }
     this.depth++;
     try {
@@ -359,19 +360,27 @@ export class QuestEngine implements QuestCommons {
 
   /** Advances the quests to `now`, which may be a minute or the days of a journey later. */
   passTime(now = this.host.now()): void {
-    const since = this.time;
-    if (now <= since) return;
+    if (now <= this.time) return;
     this.here = this.host.whereabouts();
+    this.passMoments(now);
+    this.handle();
+  }
+
+  /** Runs an update at each time since the last one at which something is due. None of it is done by the player. */
+  private passMoments(now: number): void {
+    if (now <= this.time) return;
+    const { isByPlayer } = this;
+    this.isByPlayer = false;
     this.jumping = true;
-    for (let next = this.nextMoment(since, now); next !== null; next = this.nextMoment(this.time, now)) {
+    for (let next = this.nextMoment(this.time, now); next !== null; next = this.nextMoment(this.time, now)) {
       this.time = next;
       this.runUpdate(() => {
         for (const quest of [...this.quests.values()]) this.update(quest, []);
       });
     }
     this.jumping = false;
+    this.isByPlayer = isByPlayer;
     this.time = now;
-    this.handle();
   }
 
   /** The next time at which a clock runs out or a daily window opens or closes, up to and including `now`. */

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
 import { completeHost, TestGame } from './testGame';
-import { start } from './testQuest';
+import { type Play, start } from './testQuest';
 
 const KILL = `place foe _beast_ at _cave_
 
@@ -434,7 +434,16 @@ end quest
     expect(play.game.pack.length).toBe(0);
   });
 
-  it('runs all clocks of one long rest in order, each at its own time', () => {
+  it.each([
+    ['a rest', (play: Play) => play.wait(24)],
+    [
+      'a journey, whose end is reported before its time',
+      ({ game, engine }: Play) => {
+        game.minutes += 24 * 60;
+        engine.handle({ kind: 'enters', locationType: 0 });
+      },
+    ],
+  ])('runs all clocks of %s in order, each at its own time', (_, pass) => {
     const play = start(
       `Clock _late_ 20:00
 Clock _soon_ 08:00
@@ -454,7 +463,7 @@ daily from 22:00 to 02:00
 say 1013
 `.replace('Clock _late_', 'Clock _then_ 06:00\nClock _late_'),
     );
-    play.wait(24);
+    pass(play);
     expect(play.heard()).toBe('1011 1013 1012');
     expect(play.quest.isSet('_then')).toBe(true);
   });
