@@ -1,6 +1,6 @@
 /** The quests' section of a save, and the list of quests that cannot run or were given up. */
 
-import { isRecord, recordOf } from '../../core/loose';
+import { isRecord, numberOf, recordOf } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
 import { storyKey } from '../script/definition';
@@ -93,13 +93,17 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
 
 /**
  * The section for the heir of a character. They have none of the parent's quests. The main story begins again, without
- * the shipwreck, unless the parent has finished it.
+ * the shipwreck, unless the parent has finished it. The uids continue: things in inherited chests may still refer to the
+ * parent's quests.
  */
 export function questsOfHeir(parents: Json | undefined): Json {
-  const { flags } = recordOf(parents);
+  const { flags, nextUid } = recordOf(parents);
   const end = new QuestTables().id('globalVars', 'FinishedMantellanCrux') ?? -1;
   const isFinished = Array.isArray(flags) && flags.includes(end);
-  return isFinished ? { flags: [end] } : { begins: [storyKey(999), storyKey(977)] };
+  return {
+    nextUid: numberOf(nextUid, 1),
+    ...(isFinished ? { flags: [end] } : { begins: [storyKey(999), storyKey(977)] }),
+  };
 }
 
 /** Older saves have only won and lost. */

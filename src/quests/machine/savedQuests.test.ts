@@ -93,3 +93,10 @@ it('the main story begins again for an heir, unless the parent has finished it',
   };
   expect([begun([1]), begun([36])]).toEqual([['S0000999'], []]);
 });
+
+it('things that refer to the quests of a parent are free for the heir, and no later quest claims them', () => {
+  const play = start('');
+  const heirs = new QuestEngine(completeHost(play.game), play.engine.library);
+  questSection(heirs).load(questsOfHeir(questSection(play.engine).write()));
+  expect(heirs.isOver(play.quest.uid)).toBe(true);
+});
