@@ -234,7 +234,7 @@ async function buildWorld(
   new Violence(world, fights);
   features.add(new Curses(world, fights));
   listenForFoes(world, fights);
-  features.add(new Recall(world));
+  features.add(new Recall(world, sailing.fleet));
   features.add({ end: tellOfLawless(world) });
   features.add(new Sneaking(world, fights, stage));
   features.add(new Thieving(world, fights));

@@ -9,6 +9,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { returnToPlace } from '../returnToPlace';
+import type { Fleet } from '../sailing/fleet';
 import { placeOf, SAVED_PLACE, type SavedPlace } from '../savedPlace';
 import type { WorldRuntime } from '../worldRuntime';
 import { type RecallBinding, recallRespawnReady } from './respawn';
@@ -51,13 +52,25 @@ const SAVED = savedForm(
 export class Recall {
   #mark: Mark | null = null;
   #returning = false;
-  readonly #undo: () => void;
+  readonly #undo: readonly (() => void)[];
 
-  constructor(private readonly world: WorldRuntime) {
-    this.#undo = world.events.spellCast.on(({ effects }, target) => {
-      if (effects.some(({ type }) => type === RECALL) && (target === null || target === world.player))
-        this.#ask();
-    });
+  constructor(
+    private readonly world: WorldRuntime,
+    fleet: Pick<Fleet, 'gone'>,
+  ) {
+    this.#undo = [
+      world.events.spellCast.on(({ effects }, target) => {
+        if (effects.some(({ type }) => type === RECALL) && (target === null || target === world.player))
+          this.#ask();
+      }),
+      fleet.gone.on(() => this.#forgetLostBoat()),
+    ];
+  }
+
+  /** A mark ends with its boat. It would lead into the sea, or to the next boat that gets the same uid. */
+  #forgetLostBoat(): void {
+    const { boat } = this.#mark ?? {};
+    if (boat !== undefined && !this.world.sea.wayAboard(boat)) this.#mark = null;
   }
 
   #ask(): void {
@@ -126,9 +139,10 @@ export class Recall {
     load: (mark) => {
       this.#mark = mark;
     },
+    loaded: () => this.#forgetLostBoat(),
   });
 
   end(): void {
-    this.#undo();
+    for (const undo of this.#undo) undo();
   }
 }
