@@ -4,7 +4,7 @@
  */
 
 import { BUILDING } from '../../core/codes/places';
-import { isRecord, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import { isRecord, numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { mapIdOf, pixelOf } from '../../core/units';
 import { housePrice } from '../../rules/property/homes';
@@ -53,22 +53,17 @@ export function rehouse(save: Save, data: WorldData): Save {
     const unlike = ({ quality }: House) => Math.abs(housePrice(quality) - price);
     const [to] = houses.toSorted((a, b) => unlike(a) - unlike(b)).map(({ address }) => address);
     if (!to || houses.some(({ address }) => isAt(from)(address))) continue;
-    const place = placeIn(sections['place'], from, to);
-    sections = Object.assign(moveHouse(sections, from, to) as object, { place });
+    sections = moveHouse(sections, from, to) as Save['sections'];
   }
   return { ...save, sections };
 }
 
-/** The saved position. If the player was in the old house, they are in the new one. */
-function placeIn(place: Json | undefined, from: Address, to: Address): Json {
-  const { pixel, inside } = recordOf(place);
+/** Whether this is a saved position in the house: that of the player, or of a recall mark. */
+function isPlaceIn({ pixel, inside }: UnknownRecord, { mapId, buildingKey }: Address): boolean {
   const { x, y } = recordOf(pixel);
-  const isHome =
-    mapIdOf({ x: numberOf(x), y: numberOf(y) }) === from.mapId &&
-    recordOf(inside)['buildingKey'] === from.buildingKey;
-  return isHome
-    ? ({ ...recordOf(place), inside: { ...recordOf(inside), buildingKey: to.buildingKey } } as Json)
-    : (place ?? null);
+  return (
+    recordOf(inside)['buildingKey'] === buildingKey && mapIdOf({ x: numberOf(x), y: numberOf(y) }) === mapId
+  );
 }
 
 /** Keys of rooms and yards contain the address of the house. Keys of chests continue with a number. */
@@ -84,10 +79,14 @@ export function moveHouse(value: Json, from: Address, to: Address): Json {
     const name = old && isIts ? `${kind}:${to.mapId}:${to.buildingKey}${key.slice(old.length)}` : key;
     return [name, moveHouse(entry, from, to)] as const;
   });
-  const { mapId, buildingKey, town, door } = value;
+  const { mapId, buildingKey, town, door, key, inside } = value;
   return {
     ...Object.fromEntries(moved),
     ...(mapId === from.mapId && buildingKey === from.buildingKey ? to : {}),
     ...(town === from.mapId && door === from.buildingKey ? { town: to.mapId, door: to.buildingKey } : {}),
+    ...(town === from.mapId && key === from.buildingKey ? { town: to.mapId, key: to.buildingKey } : {}),
+    ...(isPlaceIn(value, from)
+      ? { inside: { ...recordOf(inside), buildingKey: to.buildingKey } as Json }
+      : {}),
   };
 }
