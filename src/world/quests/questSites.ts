@@ -209,7 +209,7 @@ export class QuestSites {
       // People may live in one of the quest's places.
       const known = new Map<string, QuestSite>();
       const today = (site: QuestSite): QuestSite => {
-        if (site.siteType !== 'Building') return site;
+        if (site.siteType === 'Town') return site;
         const key = `${site.mapId}:${site.buildingKey}`;
         const found = known.get(key) ?? this.#siteToday(site, isTaken);
         known.set(key, found);
@@ -226,10 +226,12 @@ export class QuestSites {
     }
   }
 
-  /** The same building under its present name, or a free one instead of a building that is gone. */
+  /** The same place under its present name, or a free building instead of one that is gone. */
   #siteToday(site: QuestSite, isTaken: SiteQuery['isTaken']): QuestSite {
     const { mapId, buildingKey: oldKey, buildingType: oldType = -1 } = site;
     const location = this.#onPixel(mapId);
+    if (site.siteType === 'Dungeon')
+      return location ? { ...site, buildingName: nameBeneath(location) } : site;
     const sites = location ? this.buildings(location) : [];
     const own = sites.find(({ key }) => key === oldKey);
     if (own) return { ...site, buildingName: this.nameOf(own) };

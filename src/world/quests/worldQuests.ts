@@ -333,6 +333,7 @@ export class WorldQuests {
       ),
       languageChanged.on(() => {
         translateQuests(engine.library);
+        this.#updateSites();
         this.#isStale = true;
       }),
       world.played.on(() => this.#played()),
@@ -350,6 +351,13 @@ export class WorldQuests {
     this.#staging.clear();
     this.engine.leaveFoes();
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
+  }
+
+  /** Towns may have changed since the quests were saved. Names of houses follow the language. */
+  #updateSites(): void {
+    const { engine } = this;
+    const quests = [...engine.quests.values(), ...engine.offers.map(({ quest }) => quest)];
+    this.sites.rehouse(quests, (mapId, key) => engine.usesSite(mapId, key));
   }
 
   /** Game hour in which the tracker was last updated. */
@@ -400,7 +408,7 @@ export class WorldQuests {
         },
         load: (raw) => {
           running.load(raw);
-          this.sites.rehouse(this.engine.quests.values(), (mapId, key) => this.engine.usesSite(mapId, key));
+          this.#updateSites();
           this.#givers.update();
         },
       },
