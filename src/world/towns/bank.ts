@@ -105,7 +105,7 @@ export class Bank {
     // A deed goes with its ship.
     fleet.gone.on(({ hull, prize }) => {
       const isLast = !fleet.boats.some((boat) => boat.hull === hull && !boat.prize);
-      if (!prize && isLast) takeDeed(world.player, SHIP_DEED, hullName(hull));
+      if (!prize && isLast) takeDeed(world.player, SHIP_DEED, hullName(hull), hull.name);
     });
     world.controller.entered.on(({ site }) => {
       if (site && isForSale(site)) this.#showPrice(site);
