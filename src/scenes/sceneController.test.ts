@@ -21,3 +21,16 @@ test('a player who starts outdoors can swim before going through any door', () =
   });
   expect(body.isPlayerSwimming).toBe(true);
 });
+
+test('windows can still put things into a scene that the player leaves', () => {
+  const body = new PlayerMotor(new SolidWorld());
+  const exterior = { mode: 'exterior', stage: { collider: body.collider } } as unknown as ExteriorScene;
+  const deps = { body, exterior, origin: { register: () => () => {} } } as unknown as SceneDeps;
+  const controller = new SceneController(deps);
+  const order: string[] = [];
+  // Features save the scene when they hear `left`.
+  controller.left.on(() => order.push('saved'));
+  controller.leaving.on(() => order.push('windows closed'));
+  controller.depart();
+  expect(order).toEqual(['windows closed', 'saved']);
+});

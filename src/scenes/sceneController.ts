@@ -40,6 +40,11 @@ export class SceneController implements PositionHolder {
   /** `entered` is emitted after the player has arrived, and `left` before the scene is released. */
   readonly entered = new Emitter<[Scene]>();
   readonly left = new Emitter<[Scene]>();
+  /**
+   * Emitted before the player leaves a scene, while everything in it is still there. Not when rooms are rebuilt around
+   * the player.
+   */
+  readonly leaving = new Emitter();
   #visit = new Lifetime();
   readonly #memory = new SceneMemory();
   #inner: InnerScene | null = null;
@@ -140,6 +145,7 @@ export class SceneController implements PositionHolder {
       try {
         scene.restore(this.#memory.recall(plan.key));
         const arrival = arrive(scene);
+        if (plan.key !== this.#inner?.plan.key) this.leaving.emit();
         this.#takeDown();
         this.#inner = scene;
         this.#outside.position = [
@@ -172,6 +178,7 @@ export class SceneController implements PositionHolder {
   leave(): Promise<boolean> {
     if (!this.#inner) return Promise.resolve(false);
     return this.#change(async () => {
+      this.leaving.emit();
       this.#takeDown();
       this.#stand(this.deps.exterior, this.#outside);
     });
@@ -179,6 +186,7 @@ export class SceneController implements PositionHolder {
 
   /** Leaves the current scene for a journey. The player is in no scene until `arrive`. */
   depart(): void {
+    this.leaving.emit();
     this.#takeDown();
     this.deps.body.collider = this.deps.exterior.stage.collider;
   }

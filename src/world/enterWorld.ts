@@ -15,7 +15,7 @@ import type { CompassMark } from '../ui/hud/compass';
 import { Hud } from '../ui/hud/hud';
 import { HurtFlash } from '../ui/hud/hurtFlash';
 import type { PartyMember } from '../ui/hud/partyPanel';
-import { closeAllWindows } from '../ui/parts/windowStack';
+import { closeAllWindows, closeWindowsHere } from '../ui/parts/windowStack';
 import { paintVials } from '../ui/skin/vials';
 import { Autosave } from './autosave';
 import { CarriedLight } from './character/carriedLight';
@@ -277,6 +277,8 @@ async function buildWorld(
   // After the saves, so that it ends before them: leaving the shared world saves first.
   if (online) features.add(online);
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
+  // Before the scene is saved: what the player drops or puts into a chest belongs to it.
+  features.add({ end: world.controller.leaving.on(closeWindowsHere) });
   // Ends first, as closing a window may still need the other features.
   features.add({ end: closeAllWindows });
   if (queryParam('hands') !== null) {

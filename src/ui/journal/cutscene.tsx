@@ -47,8 +47,8 @@ function Scene(props: Cutscene & { choose(choice: number): void }) {
 }
 
 /**
- * Resolves with the index of the choice. With `mustChoose`, it is -1 if the scene closes because the player has died or
- * leaves the game.
+ * Resolves with the index of the choice. With `mustChoose`, it is -1 if the scene closes because the player has died, is
+ * moved elsewhere or leaves the game.
  */
 export function showCutscene(told: Cutscene): Promise<number> {
   let chosen = told.mustChoose ? -1 : (told.choices?.length ?? 1) - 1;
@@ -60,6 +60,6 @@ export function showCutscene(told: Cutscene): Promise<number> {
       };
       return <Scene {...told} choose={choose} />;
     };
-    showWindow(content, () => done(chosen), true);
+    showWindow(content, () => done(chosen), true, !told.choices);
   });
 }

@@ -78,6 +78,7 @@ function present({
     },
     () => answer(chosen),
     true,
+    !buttons,
   );
   return true;
 }

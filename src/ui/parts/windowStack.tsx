@@ -15,6 +15,7 @@ interface OpenWindow {
   readonly id: number;
   readonly content: (close: () => void) => ComponentChildren;
   readonly close: () => void;
+  readonly isMessage: boolean;
 }
 
 const open = signal<readonly OpenWindow[]>([]);
@@ -27,12 +28,13 @@ let mounted = false;
 
 /**
  * Opens a window on top. Returns the function that closes it. With `mayComeUnasked` it ignores input for a
- * moment, because it may open in the middle of play.
+ * moment, because it may open in the middle of play. A message is valid wherever the player is: see `closeWindowsHere`.
  */
 export function showWindow(
   content: OpenWindow['content'],
   onClose?: () => void,
   mayComeUnasked = false,
+  isMessage = false,
 ): () => void {
   mount();
   const id = nextId++;
@@ -50,15 +52,25 @@ export function showWindow(
       if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus({ preventScroll: true });
     });
   };
-  open.value = [...open.value, { id, content, close }];
+  open.value = [...open.value, { id, content, close, isMessage }];
   return close;
 }
 
-/** For when the player is moved elsewhere: open conversations and choices end. */
-export function closeAllWindows(): void {
+function closeWhile(next: () => OpenWindow | undefined): void {
   // Closing a window may open the next one.
-  for (let closed = 0; open.value.length > 0 && closed < MAX_CLOSED; closed++) open.value.at(-1)!.close();
+  for (let closed = 0; closed < MAX_CLOSED; closed++) {
+    const window = next();
+    if (!window) return;
+    window.close();
+  }
 }
+
+/** For when the player dies or leaves the game. */
+export const closeAllWindows = (): void => closeWhile(() => open.value.at(-1));
+
+/** For when the player is moved elsewhere: conversations and choices end, messages stay until they have been read. */
+export const closeWindowsHere = (): void =>
+  closeWhile(() => open.value.findLast(({ isMessage }) => !isMessage));
 
 export const anyWindowOpen = (): boolean => open.value.length > 0 || areNewWindowsHidden.value;
 

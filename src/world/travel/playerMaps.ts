@@ -29,7 +29,7 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { showTownMap } from '../../ui/map/townMap';
 import { showTravelMap } from '../../ui/map/travelMap';
 import { hudText } from '../../ui/notify';
-import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
+import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
@@ -236,7 +236,6 @@ export class PlayerMaps {
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
-    closeAllWindows();
     await this.world.moveTo(beforeTown(this.world.data, pixel));
     this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.6);
     hudText(t('travel.teleported', { place: name }));
