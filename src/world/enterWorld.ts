@@ -395,7 +395,7 @@ function endAtDeath(
       play: deathVideo(world, stage, fallDown(world, stage)),
       after: () => {
         // A friend may have helped them up meanwhile.
-        if (fights.isPlayerDown)
+        if (world.combat.isPlayerDown())
           close = page.fallen({
             cause: fights.causeOfDeath,
             heir: family.nextOfKin(),

@@ -152,7 +152,7 @@ export class PlayerWindows {
     closed = () => {},
   ): void {
     const { world } = this;
-    if (this.fights.isPlayerDown) return;
+    if (world.combat.isPlayerDown()) return;
     const pawed = handsRefusal(world.player);
     if (pawed) {
       hudText(pawed);

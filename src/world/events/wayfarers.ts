@@ -32,6 +32,7 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
+import { mayInterrupt } from '../mayInterrupt';
 import { roadHeight } from '../openGround';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
@@ -291,6 +292,7 @@ export class Wayfarers {
       if (name !== null) hudText(t('lw.raid.seen', { name }));
     }
     if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
+    if (robs && !mayInterrupt(this.world)) return;
     this.#greeted.add(trip.key);
     if (robs) void this.#rob(party);
     else this.#greet(party);
@@ -331,6 +333,13 @@ export class Wayfarers {
     const buttons = [t('road.pay', { gold }), t('road.refuse')];
     const title = this.camps.bandOfRobbers(party.trip) ?? t('road.robbers');
     const answer = await messageBox(t('road.halt', { gold }), { title, buttons });
+    if (answer < 0) {
+      // The player has died or was taken elsewhere. If they meet again, the robbers ask again.
+      this.#greeted.delete(party.trip.key);
+      return;
+    }
+    // In the shared world, others may have killed them meanwhile.
+    if (!party.head) return;
     this.#markDone(party.trip);
     if (answer === 0 && pay(player, gold)) hudText(t('road.robbed'));
     else party.turnOnPlayer();

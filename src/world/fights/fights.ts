@@ -115,6 +115,7 @@ export class Fights implements FightHost, OwnFight {
       if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
       this.harmPlayer(points, 'trap');
     });
+    combat.isPlayerDown.answer('fights', () => this.#down);
     combat.battles.answer('fights', () =>
       this.enemiesNearby ? world.player.health / world.player.maxHealth : null,
     );
@@ -388,11 +389,6 @@ export class Fights implements FightHost, OwnFight {
   /** For the death screen. Null if unknown. */
   get causeOfDeath(): string | null {
     return this.#lastHarm;
-  }
-
-  /** The player has died, and nobody has helped them up. Healing does not change that. */
-  get isPlayerDown(): boolean {
-    return this.#down;
   }
 
   #fall(): void {

@@ -18,6 +18,8 @@ export class Combat {
   /** Fights with the player, ashore and at sea. Each returns what is left of their strength or hull, from 0 to 1. */
   readonly battles = query<[], number>()('fights', 'ships');
   readonly harmPlayer = answeredBy<[points: number, by: TrapKind], void>()('fights');
+  /** The player has died, and nobody has helped them up. Healing does not change that. */
+  readonly isPlayerDown = answeredBy<[], boolean>()('fights');
   /** Called when the player's health reaches 0. True if a feature keeps them alive and handles the rest. */
   readonly savedFromDeath = query<[], true>()('duel', 'guildBattle', 'arena', 'law');
   /** A blow that meets no foe: true if it was for another player. */

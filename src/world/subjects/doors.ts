@@ -30,7 +30,7 @@ export class Doors {
   /** The player tries to open a lock. True if it is open now. */
   readonly tryLock = query<[lock: DoorLock, work: LockWork], true>()('locks', 'nightWatch');
   /** Why the player cannot leave the place that they are in. */
-  readonly barredIn = query<[], string>()('wounded', 'arena');
+  readonly barredIn = query<[], string>()('wounded', 'law', 'arena');
   /** The player tries a barred exit. Returns null if it opens, otherwise the message. */
   readonly tryBarredWay = answeredBy<[why: string], string | null>()('arena');
 

@@ -40,12 +40,12 @@ import { listText, t } from '../../text/textManager';
 import type { LawLine } from '../../ui/character/sheetHost';
 import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText, messageBox } from '../../ui/notify';
-import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Company } from '../company/company';
 import { type Arena, revive } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
+import { mayInterrupt } from '../mayInterrupt';
 import type { WorldRuntime } from '../worldRuntime';
 import { hasSight } from './onlookers';
 
@@ -112,6 +112,8 @@ export class Law {
       this.#halt(position);
       return true;
     });
+    // In the shared world, their friends' journeys go on during the trial.
+    world.doors.barredIn.answer('law', () => (this.#busy ? t('law.halt') : null));
     world.combat.savedFromDeath.answer('law', () => {
       if (fights.lastStruckBy?.owner !== 'watch') return null;
       this.#busy = true;
@@ -169,14 +171,13 @@ export class Law {
     const seconds = this.#sinceLook;
     this.#sinceLook = 0;
     this.#updateHunt(seconds);
-    const { world, fights } = this;
+    const { world } = this;
     const isSought = this.#isSought && mayChallenge(world.player, this.#region, world.clock.ownMinutes);
     const isAwaited = world.clock.ownMinutes < this.#calledUntil;
     const guardAt = isSought ? (this.#guardNear()?.feet ?? (isAwaited ? world.body.pos : null)) : null;
     this.#noticed = guardAt ? this.#noticed + seconds : 0;
     if (!guardAt) return;
-    if (this.#noticed < NOTICE_DELAY_S || fights.enemiesNearby || anyWindowOpen()) return;
-    this.#halt(guardAt);
+    if (this.#noticed >= NOTICE_DELAY_S && mayInterrupt(world)) this.#halt(guardAt);
   }
 
   /** Whether guards in the street stop the player. */

@@ -249,8 +249,8 @@ export class PlayerMaps {
       hudText(t('travel.loading.locations'));
     }
     const atlas = await this.#atlas;
-    // The first drawing takes a while: the player may have opened another window or left the world.
-    if (world.life.over || (!teleport && anyWindowOpen())) return;
+    // The first drawing takes a while: the player may have opened another window, died or left the world.
+    if (world.life.over || world.combat.isPlayerDown() || (!teleport && anyWindowOpen())) return;
     const { maps } = world.data;
     const land = travelLand(world.data);
     const here = { ...world.streamer.current };
@@ -358,6 +358,8 @@ export class PlayerMaps {
   /** Shows a message if not. */
   mayTravel(): boolean {
     const { world } = this;
+    // Those who had agreed to come along may have died since.
+    if (world.combat.isPlayerDown()) return false;
     const warning = journeyHindrance(world) ?? poisonWarning(world.player);
     if (warning !== null) hudText(warning);
     return warning === null && world.mayLeave();

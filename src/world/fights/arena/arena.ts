@@ -156,6 +156,7 @@ export class Arena {
 
   async #showHall(): Promise<void> {
     const hall = await this.world.others.arenaHall();
+    if (this.world.life.over) return;
     const lines = arenaHallLines(this.#ladder, hall);
     const trouble = hall ? [] : ['', t('account.refusal.offline')];
     await messageBox([...lines, ...trouble].join('\n'), { title: t('arena.ladder.hall') });

@@ -32,6 +32,7 @@ import { withMore } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText, messageBox } from '../../../ui/notify';
+import { mayInterrupt } from '../../mayInterrupt';
 import type { FoeCall } from '../../subjects/combat';
 import type { Duty } from '../../subjects/hud';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -253,7 +254,7 @@ export class Pit {
     this.#secondsOutside = 0;
     if (keepers.update(this.sand.busy)) this.#untilChoice = CHOICE_AFTER_S;
     this.#untilChoice -= seconds;
-    if (this.#untilChoice <= 0) void this.#choose();
+    if (this.#untilChoice <= 0 && mayInterrupt(world)) void this.#choose();
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
       this.#posted = true;

@@ -3,8 +3,8 @@
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Resting } from '../../character/resting';
+import { mayInterrupt } from '../../mayInterrupt';
 import type { Uses } from '../../uses';
 import type { Mates } from './mates';
 import type { Party } from './party';
@@ -18,7 +18,7 @@ export class Sleepers {
   readonly #undo: (() => void)[];
 
   constructor(
-    world: Uses<'events'>,
+    private readonly world: Uses<'changing' | 'combat' | 'events'>,
     private readonly party: Party,
     private readonly mates: Mates,
     private readonly resting: Resting,
@@ -32,7 +32,7 @@ export class Sleepers {
   }
 
   #join(from: string, hours: number): void {
-    if (!readSetting('Peers', 'Rest') || anyWindowOpen()) return;
+    if (!readSetting('Peers', 'Rest') || !mayInterrupt(this.world)) return;
     if (!this.mates.around(NEAR_M).includes(from)) return;
     this.#follows = true;
     if (this.resting.sleepAlong(hours)) hudText(t('party.sleeps', { name: this.party.nameOf(from) }));

@@ -1,15 +1,17 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { testWorld } from '../../testWorld';
 import { QuestMessages } from './messages';
 
-const messageBox = vi.hoisted(() => vi.fn(() => Promise.resolve(1)));
+const messageBox = vi.hoisted(() => vi.fn((_text: unknown) => Promise.resolve(1)));
 vi.mock('../../../ui/notify', () => ({ messageBox }));
+
+beforeEach(() => messageBox.mockClear());
 
 /** A fight that goes on while other players are near, so that nothing pauses. */
 const fight = () =>
   testWorld({
     windowsPause: false,
-    combat: { inBattle: () => true },
+    combat: { inBattle: () => true, isPlayerDown: () => false },
     untilVisible: () => Promise.resolve(),
     until: (isDone) => (isDone() ? Promise.resolve() : new Promise(() => {})),
   });
@@ -27,6 +29,48 @@ test('a foe that asks for mercy is heard before the fight is over', async () => 
   });
   expect(answer).toBe(1);
   messages.tell({ lines: [{ text: 'Thank you.' }] });
+  await new Promise((done) => setTimeout(done));
+  expect(messageBox).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { mustChoose: true, closed: 0, answers: [1] },
+  { mustChoose: true, closed: 3, answers: [1] },
+  { mustChoose: false, closed: 1, answers: [] },
+])(
+  'a box that closed $closed times by death or a journey is no answer (mustChoose: $mustChoose)',
+  async (row) => {
+    for (let times = 0; times < row.closed; times++) messageBox.mockResolvedValueOnce(-1);
+    const answers: number[] = [];
+    new QuestMessages(fight()).answers.ask({
+      lines: [{ text: 'Will you spare him?' }],
+      choices: ['yes', 'no'],
+      mustChoose: row.mustChoose,
+      answer: (choice) => answers.push(choice),
+    });
+    await new Promise((done) => setTimeout(done));
+    expect(answers).toEqual(row.answers);
+  },
+);
+
+test('the dead are asked nothing until somebody has helped them up', async () => {
+  let isDown = true;
+  let look = () => {};
+  const world = testWorld({
+    windowsPause: true,
+    combat: { inBattle: () => false, isPlayerDown: () => isDown },
+    untilVisible: () => Promise.resolve(),
+    until: (isDone) =>
+      new Promise((resolve) => {
+        look = () => isDone() && resolve();
+        look();
+      }),
+  });
+  new QuestMessages(world).tell({ lines: [{ text: 'Time is running out.' }] });
+  await new Promise((done) => setTimeout(done));
+  expect(messageBox).not.toHaveBeenCalled();
+  isDown = false;
+  look();
   await new Promise((done) => setTimeout(done));
   expect(messageBox).toHaveBeenCalledTimes(1);
 });

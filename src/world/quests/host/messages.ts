@@ -9,6 +9,7 @@ import { keyOf } from '../../../systems/input/keyOf';
 import { hasText, t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
 import { type MessageBoxOptions, messageBox } from '../../../ui/notify';
+import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
 
@@ -42,7 +43,7 @@ export interface Speaker {
 class MessageQueue {
   #last: Promise<unknown> = Promise.resolve();
 
-  /** `seen` resolves once a box covers neither a loading screen nor a fight that goes on. */
+  /** `seen` resolves once a box covers neither a loading screen, nor a fight that goes on, nor the player's death. */
   constructor(private readonly seen: () => Promise<void>) {}
 
   show(text: QuestText, speaker: Speaker | null, options: MessageBoxOptions = {}): Promise<number> {
@@ -80,9 +81,11 @@ export class QuestMessages {
   constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
     this.#queue = new MessageQueue(async () => {
       await world.untilVisible();
-      // With other players here nothing pauses, and a box would cover a fight. Questions and moves cannot wait for its end:
-      // the foe that begs for its life, or sends the player away, would be dead by then.
-      await world.until(() => world.windowsPause || this.#urgent > 0 || !world.combat.inBattle());
+      // With other players here nothing pauses: a box would cover a fight, or get a click that was meant for another window.
+      // Questions and moves cannot wait for the end of a fight: the foe that begs for its life, or sends the player away,
+      // would be dead by then.
+      const isFree = () => !anyWindowOpen() && (this.#urgent > 0 || !world.combat.inBattle());
+      await world.until(() => !world.combat.isPlayerDown() && (world.windowsPause || isFree()));
     });
   }
 
@@ -144,12 +147,12 @@ export class QuestMessages {
     );
     const speaker = this.#speaker;
     this.#urgent++;
-    let choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
-    // The box was closed because the player was moved elsewhere.
-    if (choice < 0 && mustChoose)
-      choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
+    let choice: number;
+    // Below 0 if the player has died or was moved elsewhere. That is no answer: a quest asks again, an offer lapses.
+    do choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
+    while (choice < 0 && mustChoose);
     this.#urgent--;
-    this.spokenBy(speaker, () => question.answer(choice < 0 ? labels.length - 1 : choice));
+    if (choice >= 0) this.spokenBy(speaker, () => question.answer(choice));
   }
 
   readonly answers = {

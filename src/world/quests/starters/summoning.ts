@@ -100,6 +100,8 @@ export class Summoning {
       // The call costs the same for a no, so a stray key must not send the prince away.
       mustChoose: true,
     });
+    // The player has died or was taken elsewhere: the prince has no answer.
+    if (choice < 0) return;
     // Not before: a save made meanwhile has no offer.
     if (pay(world.player, PRICE)) answerOffer(engine, quest, offer, choice === 0);
   }
