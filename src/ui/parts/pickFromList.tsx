@@ -10,8 +10,10 @@ export function pickFromList(
   title: string = t('pick.title'),
   /** Has the focus. */
   chosen = 0,
+  /** As for `showWindow`. */
+  mayComeUnasked = false,
 ): () => void {
-  return showWindow((close) => (
+  const content = (close: () => void) => (
     <Window title={title} size="small" onClose={close}>
       {labels.map((label, index) => (
         <ActionRow
@@ -26,5 +28,6 @@ export function pickFromList(
         />
       ))}
     </Window>
-  ));
+  );
+  return showWindow(content, undefined, mayComeUnasked);
 }

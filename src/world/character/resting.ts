@@ -190,7 +190,12 @@ export class Resting {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;
     }
-    showRestWindow(this.#hostOf(this.#place(inOwnBed)), () => this.finished(), hours);
+    const getUp = () => {
+      this.life.needs.byFire = false;
+      this.#camp.settle();
+      this.finished();
+    };
+    showRestWindow(this.#hostOf(this.#place(inOwnBed)), getUp, hours);
     return true;
   }
 
@@ -254,8 +259,6 @@ export class Resting {
 
   /** Returns the closing lines for the window. */
   #end(session: RestSession, why: string): readonly string[] {
-    this.life.needs.byFire = false;
-    this.#camp.settle();
     if (isDead(this.world.player)) return [];
     if (session.wasNight) this.#dream();
     return [t(`rest.end.${why}`)];

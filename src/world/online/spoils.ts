@@ -40,6 +40,7 @@ export class Spoils {
     const { id: from, name } = loser;
     for (let tries = 0; tries < mostTries && !this.#isOver; tries++) {
       const answer = await this.service.ask('spoils', { character, from });
+      if (this.#isOver) return;
       if (answer.ok) {
         const gear = recordsOf(answer['items']).flatMap((item) => readItemRecord(item) ?? []);
         showSpoils(name, gear, (item) => void this.#claim(loser, item));

@@ -270,13 +270,16 @@ export class NightWatch {
     return watchman;
   }
 
-  async #speak({ town, thing, person }: Watchman): Promise<void> {
+  async #speak(watchman: Watchman): Promise<void> {
+    const { town, thing, person } = watchman;
     const { player, homes, clock, streamer, data } = this.world;
     const pleas = ['ask', 'bribe'] as const;
     const gold = bribeFor(player);
     const title = t('watch.gateName');
     const buttons = [...pleas.map((plea) => t(`watch.${plea}`, { gold })), t('watch.talk'), t('lamp.leave')];
     const chosen = await messageBox(t('watch.greet', { name: thing.name() ?? '' }), { title, buttons });
+    // In the shared world, he may have been relieved or killed meanwhile.
+    if (this.#watchman !== watchman || watchman.armed) return;
     if (chosen === pleas.length) this.world.talkTo(person);
     const plea: Plea | undefined = pleas[chosen];
     if (!plea) return;

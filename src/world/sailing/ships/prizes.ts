@@ -88,8 +88,14 @@ export class Prizes {
     ];
     pickFromList(
       choices.map(({ label }) => label),
-      (index) => choices[index]!.act(),
+      (index) => {
+        // In the shared world, she may have sunk meanwhile.
+        if (this.fleet.isInScene(ship.boat)) choices[index]!.act();
+      },
       ship.record.name,
+      0,
+      // The last blow of a fight opens it, and the next one must not choose.
+      true,
     );
   }
 
