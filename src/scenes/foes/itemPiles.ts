@@ -160,13 +160,14 @@ export class ItemPiles {
     for (const sprite of entry.sprites) sprite.release();
   }
 
-  /** Updates a pile after a change of its items. An empty heap is removed. */
-  refresh(pile: ItemPile): void {
+  /** Updates a pile after a change of its items. An empty heap is removed. False if the pile is gone. */
+  refresh(pile: ItemPile): boolean {
     const entry = this.#entries.get(pile);
-    if (!entry) return;
+    if (!entry) return false;
     this.#refresh(entry);
     const nothingLeft = pile.items.length === 0 && (pile.record !== null || pile.stuckDir !== null);
     if (nothingLeft) this.removePile(pile);
+    return !nothingLeft;
   }
 
   /** The sprites of a pile: one for the whole, or one for each of a few dropped items. */

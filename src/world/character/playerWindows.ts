@@ -106,16 +106,21 @@ export class PlayerWindows {
     }
     const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
     const before = countsOf({ items: pile.items, gold: 0 });
-    this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed, () => {
+    // In the shared world, all players see what is in a chest.
+    const mayStore = pile.owner === IN_CHESTS && !this.world.sharesLand;
+    const moved = () => {
+      const now = countsOf({ items: pile.items, gold: 0 });
+      const hasMore = [...now].some(([key, { count }]) => count > (before.get(key)?.count ?? 0));
+      if (mayStore) pile.owner = hasMore ? STORED : IN_CHESTS;
+      changed();
+    };
+    this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, moved, () => {
       const left = countsOf({ items: pile.items, gold: 0 });
       const taken = [...before].flatMap(([key, { haul: item, count }]) => {
         const missing = count - (left.get(key)?.count ?? 0);
         return missing > 0 ? [{ item, count: missing }] : [];
       });
       if (taken.length > 0) this.world.events.looted.emit(pile, taken);
-      const hasMore = [...left].some(([key, { count }]) => count > (before.get(key)?.count ?? 0));
-      // In the shared world, all players see what is in a chest.
-      if (hasMore && pile.owner === IN_CHESTS && !this.world.sharesLand) pile.owner = STORED;
     });
   }
 
@@ -127,13 +132,9 @@ export class PlayerWindows {
       .find(({ position: [px, py, pz] }) => Math.hypot(px - x, py - y, pz - z) < PILE_RANGE_M);
     const items: ItemRecord[] = pile?.items ?? [];
     this.#showInventory({ title: t('gear.ground'), items }, false, () => {
-      // The first dropped item creates the pile.
-      if (!pile && items.length > 0)
+      // The first dropped item creates the pile, also if the last torch in it has burnt out meanwhile.
+      if (!(pile && piles?.refresh(pile)) && items.length > 0)
         pile = piles?.seedPile(items, this.#below(), { owner: DROPPED, record: HEAP_RECORD });
-      else if (pile) {
-        piles?.refresh(pile);
-        if (items.length === 0) pile = undefined;
-      }
     });
   }
 
@@ -159,7 +160,9 @@ export class PlayerWindows {
       return;
     }
     const before = countsOf(world.player);
-    mountEnhancedInventory({
+    // The piles are saved when the player leaves the scene: what moved later would be lost, or exist twice.
+    const visit = this.fights.stage?.life.part();
+    const close = mountEnhancedInventory({
       entity: world.player,
       quick: this.quick,
       weapon: () => this.fights.weapon.arm.weapon,
@@ -175,6 +178,7 @@ export class PlayerWindows {
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
+        visit?.end();
         closed();
         if (!looting) return;
         const haul = [...countsOf(world.player)].map(([key, { haul: item, count }]) => ({
@@ -185,6 +189,7 @@ export class PlayerWindows {
         showHaul(haul.filter(({ count }) => count > 0));
       },
     });
+    visit?.onEnd(close);
   }
 
   openSheet(page: SheetPage): void {
