@@ -12,6 +12,7 @@ import {
 } from '../rules/character/savedCharacter';
 import { isDead } from '../rules/character/vitals';
 import type { Entity } from '../rules/entity';
+import { pickUp } from '../rules/items/pack';
 import { pageStorage } from '../systems/pageStorage';
 import { type SaveHost, saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
@@ -66,6 +67,9 @@ export function beginSaves(
         if (!character) throw new Error('no character');
         // Earlier versions could save a player who had just died.
         character.health = Math.max(1, character.health);
+        // They also returned gold from sold houses and wagons as an item, which buys nothing.
+        for (const coins of character.items.filter(({ group }) => group === 'Currency'))
+          pickUp(character, coins, character.items);
         world.player = character;
       },
     },

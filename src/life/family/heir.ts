@@ -5,8 +5,8 @@ import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
 import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
-import type { ItemGroup } from '../../rules/items/item';
-import { addItemToList } from '../../rules/items/stacks';
+import { type ItemGroup, mayPartWith } from '../../rules/items/item';
+import { receive } from '../../rules/items/pack';
 import { traitOf } from './children';
 import { type Family, type FamilyMember, isFormerPlayer, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
@@ -77,8 +77,7 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
       (own) => own.templateIndex === item.templateIndex && own.group === item.group,
     );
     const isOldKit = CLOTHES.includes(item.group) && isWorn && !item.enchantments?.length;
-    if (!item.questItem && !item.lent && !isOldKit)
-      addItemToList(character.items, { ...item, equipSlot: null });
+    if (mayPartWith(item) && !isOldKit) receive(character, { ...item, equipSlot: null });
   }
   // The quests of a parent are not inherited, and the heir's own would take their items for theirs.
   character.wagonItems = (parent.wagonItems ?? []).filter(({ questItem }) => !questItem);

@@ -1,8 +1,8 @@
 /** Quest items that a player carries. The game, and the tool that plays quests, use the same functions. */
 
 import type { Entity } from '../../rules/entity';
-import { unequipItem } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
+import { takeOut } from '../../rules/items/pack';
 import { canMerge, countOf, takeFromList } from '../../rules/items/stacks';
 import type { QuestHost, QuestRef } from '../questHost';
 import type { QuestEngine } from './engine';
@@ -30,9 +30,7 @@ export function questPack(player: () => Entity): PackAnswers {
     removeFromPack: (ref) => {
       for (const list of [player().items, player().wagonItems ?? []]) {
         const item = list.find(isIt(ref));
-        if (!item) continue;
-        unequipItem(player(), item);
-        takeFromList(list, item, countOf(item));
+        if (item) takeOut(player(), item, countOf(item), list);
       }
     },
     carriesQuestItem: (ref) => itemOf(ref) !== undefined,

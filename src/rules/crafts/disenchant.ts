@@ -1,8 +1,8 @@
 /** Disenchanting crafted items: gives essence and experience in enchanting. */
 
 import type { Entity } from '../entity';
-import type { ItemRecord } from '../items/item';
-import { takeFromList } from '../items/stacks';
+import { type ItemRecord, mayPartWith } from '../items/item';
+import { takeOut } from '../items/pack';
 import { forgeOf } from '../loot/reforge';
 import { powerPoints } from '../magic/enchanting';
 import { hasPath } from './paths';
@@ -24,7 +24,7 @@ export interface Essence {
 
 /** What an item would give; null for loot, worn items, and those with too few points. */
 export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
-  if (!item.made || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
+  if (!item.made || !mayPartWith(item) || typeof item.equipSlot === 'number') return null;
   const powers = [...(item.enchantments ?? []), ...(item.customEnchantments ?? [])];
   const points = powers.reduce((sum, power) => sum + powerPoints(power), 0);
   const essence = Math.floor(points / POINTS.essence);
@@ -38,8 +38,7 @@ export const essenceRoom = (who: Entity): number => Math.max(0, STORES_CAPACITY 
 /** Destroys an item for its essence. Returns the result, or null if that is not possible. */
 export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee: number): Essence | null {
   const left = essenceIn(item, work);
-  if (!left || left.essence > essenceRoom(who) || who.gold < fee || !takeFromList(who.items, item, 1))
-    return null;
+  if (!left || left.essence > essenceRoom(who) || who.gold < fee || !takeOut(who, item, 1)) return null;
   who.gold -= fee;
   forgeOf(who).essence += left.essence;
   return { ...left, xp: learn(work.practice, 'enchanting', left.xp) };

@@ -1,7 +1,7 @@
 /** Makes arrows from wood. The knife for it is always available. */
 
 import { t } from '../../text/textManager';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeArrows } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
@@ -12,8 +12,8 @@ const YIELDS = new Map([
   [templateNamed('Pine Branch').index, 6],
 ]);
 
-export const arrowsFrom = ({ templateIndex, questItem }: ItemRecord): number =>
-  questItem ? 0 : (YIELDS.get(templateIndex) ?? 0);
+export const arrowsFrom = (item: ItemRecord): number =>
+  mayPartWith(item) ? (YIELDS.get(item.templateIndex) ?? 0) : 0;
 
 /** Makes arrows from one piece of wood; null if it is the wrong kind or missing. */
 export function fletchArrows(

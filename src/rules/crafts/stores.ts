@@ -11,7 +11,7 @@ import { book, count, type Value } from '../../core/schema';
 import { readTable, whole } from '../../core/table';
 import type { Entity } from '../entity';
 import { planCarryTransfer } from '../items/carry';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
@@ -136,7 +136,7 @@ export function sendToStores(goods: Goods, pack: ItemRecord[], index: number, co
 }
 
 const plain = (item: ItemRecord, index: number) =>
-  item.templateIndex === index && !item.questItem && !item.lent && typeof item.equipSlot !== 'number';
+  item.templateIndex === index && mayPartWith(item) && typeof item.equipSlot !== 'number';
 
 export const inPack = (pack: readonly ItemRecord[], index: number): number =>
   pack.reduce((sum, item) => (plain(item, index) ? sum + countOf(item) : sum), 0);

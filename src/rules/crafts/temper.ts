@@ -1,6 +1,6 @@
 /** Tempering: improves a crafted item by one quality at an anvil or loom, for half of its materials. */
 
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { type Bench, CONDITION_FACTORS, hasQuality, VALUE_FACTORS } from './making';
 import { QUALITIES } from './professions';
 import { type Need, recipesAt, sampleOf } from './recipes';
@@ -29,7 +29,7 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
       !item.made ||
       item.made.quality >= MAX_TEMPERED ||
       typeof item.equipSlot === 'number' ||
-      item.questItem
+      !mayPartWith(item)
     )
       return [];
     const recipe = recipes.find((row) => {

@@ -1,6 +1,6 @@
 /** Items that the player places as decoration. */
 
-import type { ItemRecord } from './item';
+import { type ItemRecord, mayPartWith } from './item';
 import { itemWorldTexture, templateOf } from './templates';
 
 /** Archive and record of a sprite. */
@@ -18,7 +18,7 @@ const NOT_PLACEABLE: readonly string[] = ['Currency', 'Deeds', 'Transportation',
 
 /** How an item is placed; null if it cannot be. `choice` overrides its sprite. */
 export function itemDecorPlacement(item: ItemRecord | null, choice?: FlatRef): ItemPlacement | null {
-  if (!item || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
+  if (!item || !mayPartWith(item) || typeof item.equipSlot === 'number') return null;
   if (!templateOf(item.templateIndex) || NOT_PLACEABLE.includes(item.group)) return null;
   const flat = choice ?? itemWorldTexture(item);
   if (!flat) return null;

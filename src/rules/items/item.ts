@@ -113,6 +113,10 @@ export interface ItemRecord {
   message?: string | number;
 }
 
+/** Whether its owner may sell it, use it up or work on it. Quest items and lent gear are not theirs. */
+export const mayPartWith = ({ questItem, lent }: Pick<ItemRecord, 'questItem' | 'lent'>): boolean =>
+  !questItem && !lent;
+
 /** A kind of item: the data that all its items share. */
 export interface ItemTemplate {
   readonly index: number;

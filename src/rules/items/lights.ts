@@ -2,7 +2,7 @@
 
 import { isAffected } from '../character/attributes';
 import type { Entity } from '../entity';
-import type { ItemRecord } from './item';
+import { type ItemRecord, mayPartWith } from './item';
 import { makeItem } from './makeItem';
 import { addItemToList, takeFromList } from './stacks';
 import { templateNamed } from './templates';
@@ -44,7 +44,7 @@ export const givesLight = (item: ItemRecord): boolean => lightKind(item.template
 function lightOf({ light, items }: Entity): LightKind | null {
   const kind = light && lightKind(light.kind);
   if (!kind) return null;
-  return kind.fuel === null || items.some(({ templateIndex }) => templateIndex === kind.index) ? kind : null;
+  return kind.fuel === null || findOwn(items, kind.index) ? kind : null;
 }
 
 /** The light that is burning; null without one. */
@@ -59,13 +59,17 @@ export const spellLight = (entity: Entity): number => (isAffected(entity, 'light
 
 export type KindleRefusal = 'noFuel';
 
+/** The first item of a kind that the bearer may use up. */
+const findOwn = (items: readonly ItemRecord[], index: number): ItemRecord | undefined =>
+  items.find((item) => item.templateIndex === index && mayPartWith(item));
+
 /** Turns the carried light back into an item with its remaining time; null without one. */
 export function putAwayLight(entity: Entity): ItemRecord | null {
   const { light, items } = entity;
   const kind = light && lightKind(light.kind);
   if (!kind) return null;
   // A lantern stays in the pack while it burns. Other lights were removed when lit.
-  const own = items.find(({ templateIndex }) => templateIndex === kind.index);
+  const own = findOwn(items, kind.index);
   const item = kind.fuel === null ? makeItem(kind.index) : own && takeFromList(items, own, 1);
   if (!item) return null;
   delete entity.light;
@@ -80,7 +84,7 @@ function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind
     delete item.burnsFor;
     return burnsFor;
   }
-  const burns = fuel === null ? item : items.find(({ templateIndex }) => templateIndex === fuel);
+  const burns = fuel === null ? item : findOwn(items, fuel);
   return burns && takeFromList(items, burns, 1) ? (burnsFor ?? lasts) : null;
 }
 
@@ -90,7 +94,7 @@ function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind
  */
 export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   const light = lightKind(item.templateIndex);
-  if (!light) return 'noFuel';
+  if (!light || !mayPartWith(item)) return 'noFuel';
   const isSame = entity.light?.kind === light.index;
   const minutesLeft = isSame ? entity.light!.minutesLeft : fuelFor(entity, item, light);
   if (minutesLeft === null) return 'noFuel';
@@ -107,7 +111,7 @@ export function kindleAny(entity: Entity): boolean {
     return true;
   }
   return LIGHTS.some(({ index }) => {
-    const item = entity.items.find(({ templateIndex }) => templateIndex === index);
+    const item = findOwn(entity.items, index);
     return item !== undefined && kindle(entity, item) === null;
   });
 }

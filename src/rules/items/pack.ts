@@ -24,10 +24,27 @@ export function putAway(
 ): ItemRecord | null {
   // Quest items cannot be put down, unless the quest asks for it.
   if (item.questItem === true && !item.quest?.drops && into !== entity.wagonItems) return null;
-  if (!entity.items.includes(item)) return null;
-  unequipItem(entity, item);
-  const taken = takeFromList(entity.items, item, count);
+  const taken = takeOut(entity, item, count);
   return taken && addItemToList(into, taken);
+}
+
+/** Takes items out of an entity's pack or wagon. Returns null if they are not there. */
+export function takeOut(
+  entity: Entity,
+  item: ItemRecord,
+  count: number = countOf(item),
+  from: ItemRecord[] = entity.items,
+): ItemRecord | null {
+  if (!from.includes(item)) return null;
+  unequipItem(entity, item);
+  return takeFromList(from, item, count);
+}
+
+/** Gives an entity an item that is in no list. Gold goes to its purse. Returns the record that contains it. */
+export function receive(entity: Entity, item: ItemRecord): ItemRecord {
+  if (item.group !== 'Currency') return addItemToList(entity.items, item);
+  entity.gold += countOf(item);
+  return item;
 }
 
 /** Puts gold down as an item that can be picked up again. */
@@ -37,7 +54,7 @@ export function dropGold(entity: Entity, gold: number, into: ItemRecord[]): void
   addItemToList(into, makeGold(gold));
 }
 
-/** Moves items from a list to an entity's pack. Gold goes to its purse. */
+/** Moves items from a list to an entity's pack, gold to its purse. */
 export function pickUp(
   entity: Entity,
   item: ItemRecord,
@@ -45,10 +62,5 @@ export function pickUp(
   count: number = countOf(item),
 ): ItemRecord | null {
   const taken = takeFromList(from, item, count);
-  if (!taken) return null;
-  if (taken.group === 'Currency') {
-    entity.gold += countOf(taken);
-    return taken;
-  }
-  return addItemToList(entity.items, taken);
+  return taken && receive(entity, taken);
 }

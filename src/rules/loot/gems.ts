@@ -3,7 +3,7 @@
 import gemsSource from '../../../data/tables/gems.csv?raw';
 import { oneOf, readTable, whole } from '../../core/table';
 import { POWERS, powerType } from '../items/artifacts';
-import type { Enchantment, ItemRecord } from '../items/item';
+import { type Enchantment, type ItemRecord, mayPartWith } from '../items/item';
 
 export const GEMS = readTable('gems', gemsSource, {
   gem: whole,
@@ -15,7 +15,7 @@ export const GEMS = readTable('gems', gemsSource, {
 
 /** Quests still need their gems. */
 export const isSettable = (item: ItemRecord): boolean =>
-  item.group === 'Gems' && !item.questItem && GEMS.some(({ gem }) => gem === item.templateIndex);
+  item.group === 'Gems' && mayPartWith(item) && GEMS.some(({ gem }) => gem === item.templateIndex);
 
 /** The effect of a gem in an item of a rarity. */
 export function gemPower(gem: number, rarity: 'magic' | 'rare' | 'legendary'): Enchantment | null {

@@ -6,9 +6,9 @@
 
 import { pick, type RandomSource } from '../../core/random';
 import type { Entity, Forge } from '../entity';
-import { unequipItem } from '../items/equip';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
+import { takeOut } from '../items/pack';
 import { isReworked } from '../items/provenance';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
@@ -90,7 +90,7 @@ export function reforgeRefusal(
     breakGem: () => (holds ? null : 'noGem'),
     hone: () => ((item.honed ?? 0) >= MAX_HONED ? 'sharp' : null),
     lift: () => {
-      if (isFixed(item) || !at || item.questItem || item.lent) return 'fixed';
+      if (isFixed(item) || !at || !mayPartWith(item)) return 'fixed';
       return holds ? 'hasGem' : forgeOf(entity).patterns.includes(at.id) ? 'same' : null;
     },
     imprint: () => (isFixed(item) ? 'fixed' : item.imprint ? 'once' : null),
@@ -205,12 +205,11 @@ export const imprint = (entity: Entity, item: ItemRecord, id: string): ReforgeRe
 function consume(entity: Entity, item: ItemRecord): void {
   for (const { gem } of item.affixes ?? [])
     if (typeof gem === 'number') addItemToList(entity.items, makeItem(gem));
-  unequipItem(entity, item);
-  takeFromList(entity.items, item);
+  takeOut(entity, item);
 }
 
 export const salvageWorth = (item: ItemRecord): number =>
-  item.rarity && !item.questItem && !item.lent ? ESSENCE[item.rarity] : 0;
+  item.rarity && mayPartWith(item) ? ESSENCE[item.rarity] : 0;
 
 /** Salvages items. Returns the essence gained. */
 export function salvage(entity: Entity, items: readonly ItemRecord[]): number {

@@ -2,15 +2,15 @@
 
 import { listText, t } from '../../text/textManager';
 import type { Entity } from '../entity';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
 import { thingName } from '../tableNames';
 import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
 
-export const isIngredient = ({ templateIndex, questItem }: ItemRecord): boolean =>
-  !questItem && templateOf(templateIndex)?.isIngredient === true;
+export const isIngredient = (item: ItemRecord): boolean =>
+  mayPartWith(item) && templateOf(item.templateIndex)?.isIngredient === true;
 
 const RECIPE = templateNamed('Potion Recipe').index;
 /** Price of a recipe as a factor of the potion's price. */

@@ -3,10 +3,10 @@
 import { fillPlaces, t, translate } from '../../text/textManager';
 import { type Entity, RANGE, type SpellRecord } from '../entity';
 import { POWERS, powerType } from '../items/artifacts';
-import { equipItem, slotsFor, unequipItem } from '../items/equip';
+import { equipItem, slotsFor } from '../items/equip';
 import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
-import { countOf, takeFromList } from '../items/stacks';
+import { takeOut } from '../items/pack';
 import { templateOf } from '../items/templates';
 import { weaponKind } from '../items/weapons';
 import { nameOf } from '../tableNames';
@@ -142,8 +142,7 @@ export class ItemMaker {
     const price = this.goldCost;
     if (this.soul && !consumeSoulVessel(customer.items, this.soul.kind)) return null;
     const slot = slotsFor(item).find((candidate) => candidate === item.equipSlot);
-    unequipItem(customer, item);
-    const one = takeFromList(customer.items, item, Math.min(1, countOf(item)));
+    const one = takeOut(customer, item, 1);
     if (!one) return null;
     customer.gold -= price;
     const made: ItemRecord = {

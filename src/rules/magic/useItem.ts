@@ -6,7 +6,7 @@ import type { Entity, SpellRecord } from '../entity';
 import { powerType } from '../items/artifacts';
 import { isBroken, wearOut } from '../items/condition';
 import type { ItemRecord } from '../items/item';
-import { takeFromList } from '../items/stacks';
+import { takeOut } from '../items/pack';
 import { wornItems } from '../items/worn';
 import { applySpell, needlessOn, type SpellOutcome } from './cast';
 import { type KnownSpell, spellOf } from './spells';
@@ -47,7 +47,7 @@ function teach(entity: Entity, item: ItemRecord, points: number, random: RandomS
   const { primarySkills, majorSkills, minorSkills } = entity.career;
   const skills = [...primarySkills, ...majorSkills, ...minorSkills];
   for (let left = points; left > 0; left--) raiseSkill(entity, pick(random, skills));
-  takeFromList(entity.items, item);
+  takeOut(entity, item);
 }
 
 /** Uses an enchanted item; null if it is broken or cannot be used. */

@@ -5,11 +5,11 @@ import { intUpTo, isRecord, recordOf } from '../../core/loose';
 import { count, readBy, readStrict, text } from '../../core/schema';
 import { isPlayable } from '../cards/nimbrel/cardSet';
 import type { Entity } from '../entity';
-import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { fieldsThat } from '../items/itemFields';
+import { receive, takeOut } from '../items/pack';
 import { readItemRecord } from '../items/readItem';
-import { addItemToList, alike, countOf, sameKind, takeFromList } from '../items/stacks';
+import { alike, countOf, sameKind } from '../items/stacks';
 
 export interface Goods {
   /** As `readItemRecord` returns them, so that both sides and the service have equal records. */
@@ -103,7 +103,7 @@ export function hasGoods(bearer: Entity, purse: Readonly<Purse>, { items, gold, 
 }
 
 export function receiveItems(bearer: Entity, items: readonly ItemRecord[]): void {
-  for (const item of items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
+  for (const item of items) receive(bearer, readItemRecord(item) ?? { ...item });
 }
 
 /** Removes up to `owed` pieces of an item from a list, worn ones last. */
@@ -121,8 +121,7 @@ function removeFrom(
     if (left === 0) break;
     if (!matches(own, wanted)) continue;
     const count = Math.min(left, countOf(own));
-    if (isWorn(own)) unequipItem(bearer, own);
-    removed.push(takeFromList(list, own, count)!);
+    removed.push(takeOut(bearer, own, count, list)!);
     left -= count;
   }
   return removed;
@@ -148,7 +147,7 @@ function wasIt(own: ItemRecord, wanted: ItemRecord): boolean {
  * Removes what a deal has given away. The player may have fought with it since, or put it into the wagon, because the
  * winner of a duel has some minutes to choose.
  */
-function handOver(bearer: Entity, items: readonly ItemRecord[]): void {
+export function handOver(bearer: Entity, items: readonly ItemRecord[]): void {
   for (const wanted of items) {
     let owed = countOf(wanted);
     for (const matches of [isIt, wasIt])

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
@@ -62,7 +62,7 @@ export function buyLetter(customer: Entity, account: BankAccount, gold: number):
 }
 
 export const lettersOf = ({ items }: Entity): readonly ItemRecord[] =>
-  items.filter(({ templateIndex, questItem }) => templateIndex === LETTER && !questItem);
+  items.filter((item) => item.templateIndex === LETTER && mayPartWith(item));
 
 /** Deposits all letters of the customer. Returns the amount. */
 export function depositLetters(customer: Entity, account: BankAccount): number {

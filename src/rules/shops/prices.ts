@@ -5,7 +5,7 @@ import { practise } from '../character/practise';
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { countOf } from '../items/stacks';
 import { soulIn } from '../magic/soulVessels';
 import { switches } from '../switches';
@@ -51,7 +51,7 @@ export function buyingPrice(customer: Entity, item: ItemRecord, quality: number)
  * something among others.
  */
 export function sellingPrice(customer: Entity, item: ItemRecord, quality: number): number {
-  if (item.questItem || item.lent) return 0;
+  if (!mayPartWith(item)) return 0;
   const known = item.unidentified ? 0.5 : 1;
   // A wagon's wear is a value of its owner.
   const wear = switches.wornWagonsCheaper && isWagon(item) ? (customer.upkeep?.wear ?? 0) : 0;

@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import type { Entity } from '../entity';
 import { canCarry } from '../items/carry';
 import { repairFully } from '../items/condition';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { pickUp, putAway } from '../items/pack';
 import { pay, repairPrice } from './services';
 
@@ -34,7 +34,7 @@ export function repairMinutes({ currentCondition, maxCondition }: ItemRecord): n
 
 /** What a smith can take: worn pieces that the player may part with. */
 export const repairable = (customer: Entity, quality: number): readonly ItemRecord[] =>
-  customer.items.filter((item) => !item.questItem && !item.lent && repairPrice(customer, item, quality) > 0);
+  customer.items.filter((item) => mayPartWith(item) && repairPrice(customer, item, quality) > 0);
 
 /** The player's pieces that this smith has. */
 export const piecesWith = ({ atSmiths = [] }: Entity, { key }: Smith, now: number): readonly ItemRecord[] =>

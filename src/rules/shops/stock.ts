@@ -9,7 +9,7 @@ import { takesHeartwood } from '../crafts/making';
 import { recipesAt, sampleOf } from '../crafts/recipes';
 import { stationsIn } from '../crafts/stations';
 import { keepsCondition } from '../items/condition';
-import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
+import { ITEM_GROUPS, type ItemGroup, type ItemRecord, mayPartWith } from '../items/item';
 import { lightKind } from '../items/lights';
 import { makeArrows, makeByName, makeItem } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
@@ -161,7 +161,7 @@ export function stockShop(building: number, quality: number, random: RandomSourc
 
 /** Whether a kind of shop buys an item: what it deals in, and what its crafting stations use and make. */
 export function shopBuys(building: number, item: ItemRecord): boolean {
-  if (item.questItem || item.lent || item.group === 'Currency') return false;
+  if (!mayPartWith(item) || item.group === 'Currency') return false;
   const buys = SHOPS.find((candidate) => candidate.building === building)?.buys ?? [];
   if (buys === 'all' || buys.includes(item.group)) return true;
   return (

@@ -6,7 +6,7 @@
 import { draw, heldOn, type Shelf } from '../crafts/stores';
 import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { pickUp, putAway } from '../items/pack';
 import { addItemToList, countOf } from '../items/stacks';
@@ -23,7 +23,7 @@ export interface Shop {
 }
 
 export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =>
-  buys ? !item.questItem && !item.lent && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
+  buys ? mayPartWith(item) && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
 
 /** The materials in a bag as items of a basket. */
 export const itemsOfBag = (bag: Shelf): ItemRecord[] =>

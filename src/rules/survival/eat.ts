@@ -3,7 +3,7 @@
 import type { RandomSource } from '../../core/random';
 import { restoreFatigue } from '../character/vitals';
 import type { Entity } from '../entity';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 import { contractDisease, diseaseNamed } from '../magic/diseases';
@@ -77,7 +77,7 @@ export function eatOnTheRoad(entity: Entity, days: number): number {
   for (let day = 0; day < days; day++) {
     let eaten = 0;
     while (eaten < DAYS_FOOD) {
-      const item = entity.items.find((candidate) => (foodOf(candidate)?.fills ?? 0) > 1);
+      const item = entity.items.find((own) => mayPartWith(own) && (foodOf(own)?.fills ?? 0) > 1);
       if (!item || !takeFromList(entity.items, item, 1)) return days - day;
       eaten += foodOf(item)!.fills;
     }

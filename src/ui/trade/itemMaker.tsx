@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { POWERS } from '../../rules/items/artifacts';
-import type { Enchantment, ItemRecord } from '../../rules/items/item';
+import { type Enchantment, type ItemRecord, mayPartWith } from '../../rules/items/item';
 import {
   ItemMaker,
   itemEnchantmentPower,
@@ -47,7 +47,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     redraw.value++;
   };
   const things = sorted(entity.items).filter(
-    (item) => !item.questItem && !item.enchantments && !item.unidentified && itemEnchantmentPower(item) > 0,
+    (item) => mayPartWith(item) && !item.enchantments && !item.unidentified && itemEnchantmentPower(item) > 0,
   );
   const strengthOf = (type: number) => maker.powers.find((power) => power.type === type)?.param ?? 0;
   const setPower = (power: Enchantment) => {

@@ -44,7 +44,12 @@ export function usePlayerItem(
     void messageBox(item.letter.split('\n'), { title: itemName(item) });
     return null;
   }
-  const isUsedUp = isMap(item) || drinkable(item) !== undefined || foodOf(item) !== undefined;
+  const isUsedUp =
+    isMap(item) ||
+    drinkable(item) !== undefined ||
+    foodOf(item) !== undefined ||
+    item.templateIndex === BANDAGE ||
+    givesLight(item);
   if (item.questItem && isUsedUp) return questLine(item);
   if (isMap(item)) return readMap(world, item);
   if (item.group === 'Books') {

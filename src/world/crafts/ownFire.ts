@@ -1,5 +1,6 @@
 /** Campfires that the player lights with a tinderbox and wood. They can be used for cooking. */
 
+import { mayPartWith } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { t } from '../../text/textManager';
@@ -40,9 +41,7 @@ export class OwnFire {
     const { controller, body, player, clock } = this.world;
     const spot = dryGroundAhead(this.world, DISTANCE_M);
     if (controller.mode !== 'exterior' || body.isPlayerSwimming || !spot) return t('prof.fire.notHere');
-    const wood = player.items.find(
-      ({ templateIndex, questItem }) => !questItem && FUEL.includes(templateIndex),
-    );
+    const wood = player.items.find((item) => mayPartWith(item) && FUEL.includes(item.templateIndex));
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
     this.#out = this.fires.light(CAMP_FIRE, [spot]);

@@ -5,9 +5,8 @@
 
 import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { unequipItem } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { takeFromList } from '../../rules/items/stacks';
+import { takeOut } from '../../rules/items/pack';
 import { furnishingOf, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
 import { extentOf, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
@@ -216,8 +215,7 @@ export class Decorating {
       house.pieces.push(piece);
     } else {
       // A quick key may have put it on meanwhile.
-      unequipItem(player, source.item);
-      if (takeFromList(player.items, source.item, 1)) house.pieces.push(piece);
+      if (takeOut(player, source.item, 1)) house.pieces.push(piece);
     }
     this.#emptyHand(hand);
   }

@@ -8,7 +8,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { Lifetime } from '../../core/lifetime';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, count, moment } from '../../core/schema';
-import { addItemToList } from '../../rules/items/stacks';
+import { receive } from '../../rules/items/pack';
 import type { BankAccount } from '../../rules/property/accounts';
 import {
   clearHouse,
@@ -172,7 +172,7 @@ export class Furnishing {
       kept++;
       this.addStock(key);
     });
-    for (const item of back) addItemToList(this.world.player.items, item);
+    for (const item of back) receive(this.world.player, item);
     if (back.length > 0) hudText(t('decor.vanished', { n: back.length }));
     if (kept > 0) hudText(t('decor.noPlace', { n: kept }));
     place.show(this.lifted, this.arranging);
@@ -301,7 +301,7 @@ export class Furnishing {
     }
     // A wreck stays visible for a while.
     this.fleet.furnish(boat, []);
-    for (const item of back) addItemToList(this.world.player.items, item);
+    for (const item of back) receive(this.world.player, item);
     if (back.length > 0) hudText(t('decor.fromBoat', { n: back.length, boat: hullName(boat.hull) }));
     if (kept > 0) hudText(t('decor.noPlace', { n: kept }));
   }
@@ -314,12 +314,12 @@ export class Furnishing {
    */
   giveUp({ mapId, buildingKey }: HomeRecord, account: BankAccount): string | null {
     this.#removeAll();
-    const { items } = this.world.player;
     let [sold, paid] = [0, 0];
     for (const key of [roomsOf(mapId, buildingKey), yardOf(mapId, buildingKey)]) {
       const cleared = clearHouse(this.#houses.get(key) ?? emptyHouse());
       this.#houses.delete(key);
-      for (const item of [...cleared.items, ...this.fights.takeDropped(key)]) addItemToList(items, item);
+      for (const item of [...cleared.items, ...this.fights.takeDropped(key)])
+        receive(this.world.player, item);
       sold += cleared.sold;
       paid += cleared.gold;
     }

@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { itemDecorPlacement } from '../../rules/items/decorItems';
-import { addItemToList } from '../../rules/items/stacks';
+import { receive } from '../../rules/items/pack';
 import {
   type FurnishedHouse,
   furnishingOf,
@@ -186,8 +186,8 @@ export class HomeLife {
     const at = pieces.findIndex((piece) => piece.id === id);
     const [piece] = at < 0 ? [] : pieces.splice(at, 1);
     if (!piece) return;
-    for (const item of piece.holds) addItemToList(player.items, item);
-    if (piece.item) addItemToList(player.items, piece.item);
+    for (const item of piece.holds) receive(player, item);
+    if (piece.item) receive(player, piece.item);
     else this.furnishing.addStock(piece.key);
   }
 

@@ -6,7 +6,7 @@ import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { TradeLine } from '../../net/relay/tradeLine';
 import { type Settlement, TradeSession } from '../../net/relay/tradeSession';
-import { addItemToList } from '../../rules/items/stacks';
+import { receive } from '../../rules/items/pack';
 import type { Body } from '../../rules/online/messages';
 import { type Deal, type Goods, removeItems } from '../../rules/online/trade';
 import { sentences } from '../../text/compose';
@@ -212,7 +212,7 @@ export class Trading {
     const { items, gold, silver } = this.pledged;
     const { player } = this.world;
     this.pledged = NOTHING;
-    for (const item of items) addItemToList(player.items, item);
+    for (const item of items) receive(player, item);
     player.gold += gold;
     this.work.record.goods.silver += silver;
   }

@@ -9,7 +9,8 @@ import { HULLS, type Hull } from '../../life/sea/hulls';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
-import { addItemToList, takeFromList } from '../../rules/items/stacks';
+import { receive } from '../../rules/items/pack';
+import { takeFromList } from '../../rules/items/stacks';
 import { dropCharge } from '../../rules/law/law';
 import {
   accountOf,
@@ -66,8 +67,8 @@ interface Harbour {
 const gold = (amount: number) => t('trade.price', { gold: amount });
 
 /** Deeds are only souvenirs. The records in `Holdings` and `Fleet` decide who owns what. */
-function giveDeed({ items }: Entity, kind: string, name: string): void {
-  addItemToList(items, { ...makeByName(kind), name });
+function giveDeed(player: Entity, kind: string, name: string): void {
+  receive(player, { ...makeByName(kind), name });
 }
 
 /** Removes the deed whose name contains one of the words. */
@@ -259,7 +260,7 @@ export class Bank {
       sure: () => t(worth > 0 ? 'bank.sellHouseSure' : 'bank.giveUpSure', { place, gold: worth }),
       deal: () => {
         const { player } = this.world;
-        for (const item of this.holdings.giveUp(home)) addItemToList(player.items, item);
+        for (const item of this.holdings.giveUp(home)) receive(player, item);
         const along = this.furnishing.giveUp(home, account);
         account.accountGold += worth;
         takeDeed(player, HOUSE_DEED, place, home.location);

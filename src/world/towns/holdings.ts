@@ -11,7 +11,7 @@ import { yearsSince } from '../../life/family/ages';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
-import { MAX_HELD } from '../../rules/items/pack';
+import { MAX_HELD, receive } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
 import { dropCharge } from '../../rules/law/law';
@@ -141,13 +141,12 @@ export class Holdings {
    * If a house has fewer chests than when the game was saved, the items of the missing ones go to the player.
    */
   #clearMissingChests(house: string, chests: number): void {
-    const { items } = this.world.player;
     let back = 0;
     for (const [key, lost] of this.#chests) {
       const [scene, place] = key.split('/');
       if (scene !== house || Number(place) < chests) continue;
       this.#chests.delete(key);
-      for (const item of lost) addItemToList(items, item);
+      for (const item of lost) receive(this.world.player, item);
       back += lost.length;
     }
     if (back > 0) hudText(t('decor.vanished', { n: back }));

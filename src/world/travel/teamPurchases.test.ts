@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
-import { makeByName } from '../../rules/items/makeItem';
+import { makeByName, makeGold } from '../../rules/items/makeItem';
 import { deploy, freshTransport } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
 import { type Buyer, TeamPurchases } from './teamPurchases';
 
 it('a sold wagon leaves its contents and its horse, also if the game was loaded inside the shop', () => {
-  const player = testCharacter({ items: [], wagonItems: [makeByName('Lamp Oil')] });
+  const player = testCharacter({ items: [], gold: 5, wagonItems: [makeByName('Lamp Oil'), makeGold(40)] });
   const record = freshTransport();
   deploy(record, 7, 8, 0, 'HitchedToWagon');
   const buyer = { record } as Buyer;
@@ -14,5 +14,23 @@ it('a sold wagon leaves its contents and its horse, also if the game was loaded 
   team.noteOwned();
   team.check();
   expect([player.items.map(({ name }) => name), player.wagonItems]).toEqual([['Lamp Oil'], []]);
+  expect(player.gold).toBe(45);
   expect(record).toMatchObject({ HorseMode: 'LooseStationary', HorseWorldX: 7, HorseWorldZ: 8 });
+});
+
+it('a wagon offered in a trade that fails is still loaded', () => {
+  const wagon = makeByName('Cart');
+  const goods = [makeByName('Lamp Oil')];
+  const player = testCharacter({ items: [wagon], wagonItems: [...goods] });
+  let items = [wagon];
+  const others = { pledged: () => ({ items, gold: 0, silver: 0 }) };
+  const world = testWorld({ player, others, controller: { mode: 'interior' } });
+  const team = new TeamPurchases(world, { record: freshTransport() } as Buyer);
+  team.noteOwned();
+  player.items = [];
+  team.check();
+  player.items = [wagon];
+  items = [];
+  team.check();
+  expect(player.wagonItems).toEqual(goods);
 });

@@ -4,7 +4,7 @@
  */
 
 import { hasWagon } from '../../rules/items/carry';
-import { addItemToList } from '../../rules/items/stacks';
+import { receive } from '../../rules/items/pack';
 import { deploy, freeHorse, hasHorse, horsesOf, unhitch } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
 import { readBindings } from '../../systems/input/bindings';
@@ -26,7 +26,7 @@ export class TeamPurchases {
   #wagon = false;
 
   constructor(
-    private readonly world: Uses<'clock' | 'controller' | 'player'>,
+    private readonly world: Uses<'clock' | 'controller' | 'others' | 'player'>,
     private readonly buyer: Buyer,
   ) {}
 
@@ -39,7 +39,9 @@ export class TeamPurchases {
   /** New animals and wagons appear once the player is outdoors. */
   check(): void {
     const { buyer } = this;
-    const { player, controller } = this.world;
+    const { player, controller, others } = this.world;
+    // Offered in a trade that may still fail: they are not sold yet.
+    if (others.pledged().items.some(({ group }) => group === 'Transportation')) return;
     if (!hasWagon(player)) {
       unhitch(buyer.record);
       this.#unload();
@@ -66,9 +68,10 @@ export class TeamPurchases {
   }
 
   #unload(): void {
-    const { items, wagonItems = [] } = this.world.player;
+    const { player } = this.world;
+    const { wagonItems = [] } = player;
     if (wagonItems.length === 0) return;
-    for (const item of wagonItems.splice(0)) addItemToList(items, item);
+    for (const item of wagonItems.splice(0)) receive(player, item);
     hudText(t('gear.wagonGone'));
   }
 }

@@ -13,7 +13,7 @@ import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
 import { type Body, MAX_EMPTIED } from '../../../rules/online/messages';
 import { isWorldRoom } from '../../../rules/online/rooms';
-import { receiveItems, removeItems } from '../../../rules/online/trade';
+import { handOver, receiveItems } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -365,16 +365,14 @@ export class SharedChests {
       takeFromList(pile.items, there, countOf(item));
       this.fights.stage?.piles.refresh(pile);
     }
-    const { player } = this.world;
-    if (item.group === 'Currency') player.gold += countOf(item);
-    else receiveItems(player, [item]);
+    receiveItems(this.world.player, [item]);
   }
 
   /** Another player was quicker: remove the item, so that it is not looted twice. */
   #giveBack(item: ItemRecord): void {
     const { player } = this.world;
     if (item.group === 'Currency') player.gold = Math.max(0, player.gold - countOf(item));
-    else removeItems(player, [item]);
+    else handOver(player, [item]);
     hudText(t('loot.gone'));
   }
 

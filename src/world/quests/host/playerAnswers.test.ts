@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { makeItem } from '../../../rules/items/makeItem';
+import { equipItem } from '../../../rules/items/equip';
+import { ITEM_GROUPS } from '../../../rules/items/item';
+import { makeByName, makeItem } from '../../../rules/items/makeItem';
 import { putAway } from '../../../rules/items/pack';
 import { testCharacter } from '../../../rules/testCharacter';
 import { testWorld } from '../../testWorld';
@@ -26,4 +28,15 @@ test('a reward in the wagon belongs to the player after the quest, and joins a s
   const { player, answers } = carrying({ items: [], wagonItems: [makeItem(83), found()] });
   answers.releaseItem(THING);
   expect(player.wagonItems).toEqual([{ ...makeItem(83), stackCount: 2 }]);
+});
+
+test('a worn item that is handed over is taken off, and what another quest needs stays', () => {
+  const [ring, other] = [makeByName('Ring'), { ...makeByName('Ring'), questItem: true }];
+  const { player, answers } = carrying({ items: [other, ring] });
+  equipItem(player, ring);
+  const kind = [ITEM_GROUPS.indexOf(ring.group), ring.templateIndex] as const;
+  expect(answers.countItems(...kind)).toBe(1);
+  answers.takeItems(...kind, 2);
+  expect(player.items).toEqual([other]);
+  expect(player.equip.slots).not.toContain(ring);
 });

@@ -8,8 +8,9 @@ import { raceOf } from '../../../rules/character/races';
 import { ATTRIBUTES, SKILLS } from '../../../rules/entity';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { membershipIn } from '../../../rules/guilds/guilds';
-import { ITEM_GROUPS, type ItemRecord } from '../../../rules/items/item';
-import { countOf, takeFromList } from '../../../rules/items/stacks';
+import { ITEM_GROUPS, type ItemRecord, mayPartWith } from '../../../rules/items/item';
+import { takeOut } from '../../../rules/items/pack';
+import { countOf } from '../../../rules/items/stacks';
 import { templateNamed, templateOf } from '../../../rules/items/templates';
 import { endEffects } from '../../../rules/magic/activeEffects';
 import { cureInfections } from '../../../rules/magic/afflictions';
@@ -38,10 +39,11 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
   const player = () => world.player;
   const aboutToMove = watchStanding(player, () => world.others.standing);
   const isKind = (item: ItemRecord, group: number, place: number) =>
-    place === WOOD_BUNDLE
+    mayPartWith(item) &&
+    (place === WOOD_BUNDLE
       ? item.templateIndex === FIREWOOD
       : item.group === ITEM_GROUPS[group] &&
-        (item.templateIndex === place || templateOf(item.templateIndex)?.place === place);
+        (item.templateIndex === place || templateOf(item.templateIndex)?.place === place));
 
   return {
     player: () => {
@@ -75,7 +77,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
       let left = count;
       for (const item of [...player().items]) {
         if (left <= 0 || !isKind(item, group, place)) continue;
-        const taken = takeFromList(player().items, item, Math.min(left, countOf(item)));
+        const taken = takeOut(player(), item, Math.min(left, countOf(item)));
         left -= taken ? countOf(taken) : 0;
       }
     },

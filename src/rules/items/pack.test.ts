@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { fletchArrows } from '../crafts/fletching';
+import type { Entity } from '../entity';
+import { brew, isIngredient } from '../magic/brewing';
+import { payWithLetters } from '../property/accounts';
+import { eatOnTheRoad } from '../survival/eat';
+import { testCharacter } from '../testCharacter';
+import { kindle, kindleAny } from './lights';
+import { makeByName } from './makeItem';
+
+const USES: readonly (readonly [use: string, thing: string, deed: (who: Entity) => unknown])[] = [
+  ['lighting any light', 'Torch', kindleAny],
+  ['lighting it', 'Candle', (who) => kindle(who, who.items[0]!)],
+  ['filling a lantern', 'Lamp Oil', (who) => kindle(who, makeByName('Lantern'))],
+  ['eating on a journey', 'Bread', (who) => eatOnTheRoad(who, 3)],
+  ['making arrows', 'Firewood', (who) => fletchArrows(who.items[0]!, who.items)],
+  ['brewing', 'Clover', (who) => brew(who, who.items.filter(isIngredient))],
+  ['paying', 'Letter of Credit', (who) => payWithLetters(who, 50)],
+];
+
+it.each(USES)('%s uses up an item, but not one that a quest needs', (_, name, deed) => {
+  const left = (questItem: boolean) => {
+    const who = testCharacter({ gold: 0, items: [{ ...makeByName(name), value: 100, questItem }] });
+    deed(who);
+    return who.items.filter((item) => item.name === makeByName(name).name).length;
+  };
+  expect([left(false), left(true)]).toEqual([0, 1]);
+});
