@@ -28,12 +28,17 @@ const ROUGH: readonly Climate[] = [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE
 const ORCS = 0.4;
 const GIANTS = 0.55;
 
+/** Key of the band that holds a camp at a time. The camp is `x,y` of its map pixel, or the key of any of its bands. */
+export function bandKeyAt(camp: string, minutes: number): string {
+  const [place = ''] = camp.split(':');
+  const moved = lwRoll('term', place) * TERM_DAYS;
+  return `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM_DAYS)}`;
+}
+
 /** The band of a camp at a time; null if the layout is not a camp. */
 export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, minutes: number): Band | null {
   if (!/^WOX_Bandit(Camp|Fort)_/.test(layoutName)) return null;
-  const place = `${hideout.px},${hideout.py}`;
-  const moved = lwRoll('term', place) * TERM_DAYS;
-  const key = `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM_DAYS)}`;
+  const key = bandKeyAt(`${hideout.px},${hideout.py}`, minutes);
   const random = lwRng('band', key);
   const name = Math.floor(random() * BAND_NAMES);
   const kind = ROUGH.includes(climate) ? random() : 1;

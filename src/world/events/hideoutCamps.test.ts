@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
+import { bandKeyAt } from '../../life/roads/hideouts';
+import { convertSaveForJoin } from '../../rules/online/convertSaveForJoin';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Supplies } from '../crafts/boards';
@@ -8,6 +11,24 @@ import { testWorld } from '../testWorld';
 import { HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
 import type { OpenFires } from './openFires';
+
+function campsAt(worldMinutes: number): HideoutCamps {
+  const world = testWorld({ played: new Emitter(), clock: { worldMinutes } });
+  return new HideoutCamps(world, {} as Fights, {} as LandSites, {} as Supplies, {} as OpenFires);
+}
+
+it('a camp stays cleared after the save has moved to the clock of the shared world', () => {
+  const [here, there] = [400 * MINUTES_PER_DAY, 7777 * MINUTES_PER_DAY];
+  const home = campsAt(here);
+  home.bandKeys.looted.add(bandKeyAt('5,5', here));
+  // Another band has this camp by now.
+  home.bandKeys.looted.add(bandKeyAt('6,6', here - 300 * MINUTES_PER_DAY));
+  const sections = { clock: { minutes: here }, bands: home.section.write() };
+  const joined = convertSaveForJoin({ sections }, there, new Map([['bands', home.section.moments]]));
+  const away = campsAt(there);
+  away.section.load(joined.sections.bands);
+  expect([...away.bandKeys.looted]).toEqual([bandKeyAt('5,5', there)]);
+});
 
 it('a camp is cleared when its last bandit is spared, or it could never be', () => {
   const camp = { key: 'wild:5,5', site: { layoutName: 'WOX_BanditCamp_01' } };

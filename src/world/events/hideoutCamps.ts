@@ -16,6 +16,7 @@ import type { WildSite } from '../../land/wilderness/sites';
 import { wayTo } from '../../life/roads/bounties';
 import {
   type Band,
+  bandKeyAt,
   bandOf,
   bandSighting,
   captivesOf,
@@ -88,7 +89,13 @@ export function bandOfCamp(
 const BANDS = list(text(60), 1000);
 /** The time alone, if the band was at its camp. */
 const SEEN = v.union([moment('minutes'), v.object({ t: moment('minutes'), to: text(80) })]);
-const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(SEEN, 1000) });
+const SAVED = savedForm('bands', {
+  heard: BANDS,
+  looted: BANDS,
+  seen: book(SEEN, 1000),
+  /** World time of the save. Bands have other keys after a save has moved to the clock of another world. */
+  at: v.optional(moment('worldMinutes')),
+});
 
 export class HideoutCamps {
   /** Fires when the last member in a camp has died or was spared. */
@@ -323,14 +330,22 @@ export class HideoutCamps {
   }
 
   readonly section = section(SAVED, {
-    write: () => ({
-      heard: [...this.bandKeys.heard],
-      looted: [...this.bandKeys.looted],
-      seen: Object.fromEntries([...this.#sightings].map(([key, seen]) => [key, seen.to ? seen : seen.t])),
-    }),
-    load: ({ heard, looted, seen }) => {
-      this.bandKeys.heard = new Set(heard);
-      this.bandKeys.looted = new Set(looted);
+    write: () => {
+      const at = this.world.clock.worldMinutes;
+      // The others have moved on.
+      const present = (keys: ReadonlySet<string>) => [...keys].filter((key) => key === bandKeyAt(key, at));
+      return {
+        heard: present(this.bandKeys.heard),
+        looted: present(this.bandKeys.looted),
+        seen: Object.fromEntries([...this.#sightings].map(([key, seen]) => [key, seen.to ? seen : seen.t])),
+        at,
+      };
+    },
+    load: ({ heard, looted, seen, at }) => {
+      const today = (keys: readonly string[]) =>
+        new Set(at === undefined ? keys : keys.map((key) => bandKeyAt(key, at)));
+      this.bandKeys.heard = today(heard);
+      this.bandKeys.looted = today(looted);
       refill(
         this.#sightings,
         Object.entries(seen).map(([key, one]) => [key, typeof one === 'number' ? { t: one, to: '' } : one]),
