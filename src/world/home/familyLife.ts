@@ -57,6 +57,7 @@ const INHERITED = [
   'knownPlaces',
   'wildPlaces',
   'worldVariants',
+  'voyage',
   'hints',
   'place',
 ] as const;
