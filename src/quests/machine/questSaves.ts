@@ -170,6 +170,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   }
   engine.shelved.delete(uid);
   engine.add(quest);
+  engine.host.mountCurrentSite();
   repeatQuestions(engine, quest);
   return { ok: true, quest, returned };
 }
