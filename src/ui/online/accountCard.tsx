@@ -318,6 +318,14 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
     if (screen.value === 'in') void load();
   }, [screen.value]);
 
+  useEffect(
+    () => () => {
+      // They are sent only once: if the card closes because the player dies or is moved elsewhere, it opens again.
+      if (screen.value === 'code') setTimeout(() => showCodes(service, codes.value));
+    },
+    [],
+  );
+
   const send = async (from: keyof typeof FORMS) => {
     const fault = formFault(from, values.value);
     notice.refuse(fault ?? '');
@@ -372,7 +380,14 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
       {...(back === close ? {} : { closeLabel: t('account.card.act.back') })}
       footer={
         at === 'code' ? (
-          <Button main first onPress={() => (registers ? close() : turn('in'))}>
+          <Button
+            main
+            first
+            onPress={() => {
+              turn('in');
+              if (registers) close();
+            }}
+          >
             {t('account.card.act.wroteIt')}
           </Button>
         ) : (

@@ -39,4 +39,6 @@ export const showSpoils = (
     ),
     undefined,
     true,
+    // A friend's journey must not cost the winner their prize.
+    true,
   );

@@ -185,4 +185,5 @@ export const showTrade = (host: TradeHost): (() => void) =>
       const { pending, why } = host.session.cancel();
       if (why || pending) hudText(t(why ?? 'online.trade.withdrawing'));
     },
+    true,
   );

@@ -15,7 +15,7 @@ interface OpenWindow {
   readonly id: number;
   readonly content: (close: () => void) => ComponentChildren;
   readonly close: () => void;
-  readonly isMessage: boolean;
+  readonly staysOnJourneys: boolean;
 }
 
 const open = signal<readonly OpenWindow[]>([]);
@@ -28,13 +28,14 @@ let mounted = false;
 
 /**
  * Opens a window on top. Returns the function that closes it. With `mayComeUnasked` it ignores input for a
- * moment, because it may open in the middle of play. A message is valid wherever the player is: see `closeWindowsHere`.
+ * moment, because it may open in the middle of play. With `staysOnJourneys` it does not belong to the place
+ * where the player is: see `closeWindowsHere`.
  */
 export function showWindow(
   content: OpenWindow['content'],
   onClose?: () => void,
   mayComeUnasked = false,
-  isMessage = false,
+  staysOnJourneys = false,
 ): () => void {
   mount();
   const id = nextId++;
@@ -52,7 +53,7 @@ export function showWindow(
       if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus({ preventScroll: true });
     });
   };
-  open.value = [...open.value, { id, content, close, isMessage }];
+  open.value = [...open.value, { id, content, close, staysOnJourneys }];
   return close;
 }
 
@@ -70,7 +71,7 @@ export const closeAllWindows = (): void => closeWhile(() => open.value.at(-1));
 
 /** For when the player is moved elsewhere: conversations and choices end, messages stay until they have been read. */
 export const closeWindowsHere = (): void =>
-  closeWhile(() => open.value.findLast(({ isMessage }) => !isMessage));
+  closeWhile(() => open.value.findLast(({ staysOnJourneys }) => !staysOnJourneys));
 
 export const anyWindowOpen = (): boolean => open.value.length > 0 || areNewWindowsHidden.value;
 

@@ -125,7 +125,9 @@ export class Friends {
 
   async #speak(friend: Friend): Promise<void> {
     const { ownMinutes } = this.world.clock;
-    if (await askToPart(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
+    const parts = await askToPart(friend.res.name, t('company.goHome'), ownMinutes);
+    // In the shared world, they may have died meanwhile.
+    if (parts && this.#friends.includes(friend)) this.#sendHome(friend);
   }
 
   /** Friends who have died, for the character sheet. */
