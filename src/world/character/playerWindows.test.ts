@@ -31,11 +31,12 @@ function opened(open: (windows: PlayerWindows) => void) {
       refresh: (pile: ItemPile) => piles.includes(pile),
     },
   };
-  const fights = { stage, isPlayerDown: false, isBody: () => false, pileName: () => '' };
+  const fights = { stage, isBody: () => false, pileName: () => '' };
   const collider = { raycast: () => 0.1 };
   const world = testWorld({
     player,
     body: { pos: [0, 0, 0] },
+    combat: { isPlayerDown: () => false },
     controller: { scene: { stage: { collider }, waterAt: () => null } },
     events: { aimed: new Emitter(), looted: new Emitter() } as never,
     played: new Emitter(),
