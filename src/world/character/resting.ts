@@ -185,7 +185,7 @@ export class Resting {
     const isOnWater = isPlayerSwimming || (grounded && isOverDeepWater(this.world));
     // Passengers have a seat, but no deck below them.
     const isCarried = grounded || this.world.sea.afloat.first() !== null;
-    const verdict = restGate(this.fights.enemiesNearby, isOnWater, isCarried, warning);
+    const verdict = restGate(this.world.combat.inBattle(), isOnWater, isCarried, warning);
     if (verdict.kind !== 'rest') {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;
@@ -270,7 +270,7 @@ export class Resting {
     if (isDead(world.player)) return 'done';
     // The change itself follows when the window is closed.
     if (isCalledByMoon(world)) return 'moon';
-    if (fights.enemiesNearby) return 'enemies';
+    if (world.combat.inBattle()) return 'enemies';
     if (session.kind === 'loiter') return null;
     // Not awaited: foes that appear interrupt the next hour.
     void fights.disturbSleep();

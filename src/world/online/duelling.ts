@@ -114,6 +114,7 @@ export class Duelling {
       (peer, blow) => client.send('duelBlow', blow, peer.id),
     );
     combat.savedFromDeath.answer('duel', () => this.#preventDeath() || null);
+    combat.battles.answer('duel', () => (this.#isOn ? world.player.health / world.player.maxHealth : null));
     combat.strikeOther.answer('duel', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
     this.#undo = [
       client.on('duelAsked', (from, asked) => this.#receiveChallenge(from, asked)),
@@ -166,14 +167,18 @@ export class Duelling {
     return this.#duel?.state === 'live';
   }
 
+  /** The duel has begun, or the count before it. */
+  get #isOn(): boolean {
+    return this.live || this.#duel?.state === 'counting';
+  }
+
   isAgainst(peer: string): boolean {
-    return (this.live || this.#duel?.state === 'counting') && this.#duel?.peer.id === peer;
+    return this.#isOn && this.#duel?.peer.id === peer;
   }
 
   /** The use button also attacks: until a moment after the duel it must not open a window. */
   get keepsHandsFree(): boolean {
-    const isOn = this.live || this.#duel?.state === 'counting';
-    return isOn || performance.now() - this.#endedAt < AFTERMATH_MS;
+    return this.#isOn || performance.now() - this.#endedAt < AFTERMATH_MS;
   }
 
   /** Menu entries for a duel with this player. */
