@@ -6,9 +6,10 @@ import type { MutableVec3 } from '../../core/units';
 import { isEnclosed } from '../../physics/isEnclosed';
 import { createFoe } from '../../rules/foes/createFoe';
 import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
+import { foeRow } from '../../rules/foes/foeTable';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
-import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
+import { isInDeepWater, SPAWN_EYE, SpawnSearch } from './spawnSearch';
 
 export interface Whereabouts {
   readonly inTown: boolean;
@@ -129,12 +130,10 @@ export function openSpot(
     const pz = z + Math.cos(angle) * away;
     const y = groundHeight(px, pz);
     if (!Number.isFinite(y)) continue;
-    const water = stage.waterAt(px, pz);
-    const wet = water !== null && water - y > 1;
-    if (wet !== swims) continue;
+    if (isInDeepWater(stage, [px, y, pz]) !== swims) continue;
     const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
     if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;
-    return [px, swims && water !== null ? (y + water) / 2 : y, pz];
+    return [px, swims ? (y + (stage.waterAt(px, pz) ?? y)) / 2 : y, pz];
   }
   return null;
 }
@@ -147,7 +146,9 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   if (stage.life.over) return null;
   const [x, y, z] = player.feet;
   // Behind thin walls there can be spaces that are not walkable.
+  const swims = foeRow(entity.careerIndex).moves === 'swims';
   const taken = (px: number, py: number, pz: number) =>
+    isInDeepWater(stage, [px, py, pz]) !== swims ||
     stage.ways?.isWalkable?.(px, pz) === false ||
     isEnclosed(collider, [px, py, pz]) ||
     stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[1] - py, feet[2] - pz) < 1.2);

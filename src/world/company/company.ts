@@ -14,7 +14,7 @@ import type { MutableVec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
+import { isInDeepWater, SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -32,7 +32,6 @@ const RETURN_AFTER_S = 4;
 /** Where they appear: behind the player if there is room. */
 const SPAWN_RANGE = { minDistance: 1.3, maxDistance: 4.5, lineOfSightCheck: false } as const;
 const HIDDEN_VIEW = 150;
-const MAX_WATER_M = 0.6;
 const DEFENCE_RANGE_M = 28;
 
 const COMPANION = v.object({
@@ -162,7 +161,7 @@ export class Company {
     if (!stage || body.isPlayerSwimming || mount.rides() || sea.steers() || combat.alone()) return null;
     const [x, y, z] = body.pos;
     const isTaken = (px: number, py: number, pz: number) =>
-      (stage.waterAt(px, pz) ?? py) > py + MAX_WATER_M ||
+      isInDeepWater(stage, [px, py, pz]) ||
       stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[2] - pz) < 0.8);
     const search = (view: number) =>
       new SpawnSearch(

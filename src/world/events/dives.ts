@@ -36,11 +36,11 @@ export function sendDivers(
     await fights.peopled;
     await stage.prepare([...DIVERS]);
     if (stage.life.over || stage.foes.some(({ site }) => site === band.key)) return;
-    const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
+    const posts = fights.foePosts();
     // They are placed in the middle of the dungeon, on the way to its end.
     const middle = Math.floor(posts.length / 2);
     const taken = posts.slice(middle, middle + PARTY_SIZE);
-    for (const { position } of taken) {
+    for (const position of taken) {
       const entity = createFoe(pick(stage.random, DIVERS), world.player.level, stage.random);
       const yaw = stage.random() * Math.PI * 2;
       const foe = stage.add(entity, { feet: position, yaw, owner: 'wanderer', site: band.key });

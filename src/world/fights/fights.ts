@@ -18,6 +18,7 @@ import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
+import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { foeRow, growthTo } from '../../rules/foes/foeTable';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
@@ -29,6 +30,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Judgement } from '../../scenes/foes/mercy';
 import { dangerIn, populate } from '../../scenes/foes/populate';
+import { isInDeepWater } from '../../scenes/foes/spawnSearch';
 import { StreetHunt } from '../../scenes/foes/streetHunt';
 import { armGuard, huntPlayer, TownWatch } from '../../scenes/foes/townWatch';
 import { showDarts, showFlames } from '../../scenes/foes/traps';
@@ -256,8 +258,10 @@ export class Fights implements FightHost, OwnFight {
     const { scene } = world.controller;
     // Wolves and robbers do not come aboard a ship.
     if (!this.#stage || scene.mode === 'interior' || world.sea.afloat.first()) return false;
-    const type = scene.location?.mapTableData.dungeonType ?? null;
-    const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
+    const place =
+      scene.mode === 'dungeon' && scene.location
+        ? encounterPlaceOf(scene.location)
+        : encounterPlace(this.#whereabouts());
     if (place === null || Math.random() >= AMBUSH_CHANCE) return false;
     return (await ambush(this.#stage, place, world.player.level)) !== null;
   }
@@ -289,6 +293,15 @@ export class Fights implements FightHost, OwnFight {
     await this.#watch?.rally(guards, this.#whereabouts());
   }
 
+  /** Where foes of the dungeon stand: in deep water if they swim, otherwise out of it. */
+  foePosts(swims = false): readonly Vec3[] {
+    const { inner } = this.world.controller;
+    const stage = this.#stage;
+    if (!inner || !stage) return [];
+    const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
+    return posts.map(({ position }) => position).filter((at) => isInDeepWater(stage, at) === swims);
+  }
+
   /**
    * Spawns a foe for the player: outdoors at some distance, or at a dungeon's last foe marker. Null if there
    * is no place.
@@ -297,10 +310,8 @@ export class Fights implements FightHost, OwnFight {
     const stage = this.#stage;
     if (!stage) return null;
     await stage.prepare([id]);
-    const { inner } = this.world.controller;
-    const spot = inside
-      ? [...(inner?.markers() ?? [])].filter(({ what }) => what.kind === 'foe').at(-1)?.position
-      : openSpot(stage, this.#whereabouts(), 24, 44, foeRow(id).moves === 'swims');
+    const swims = foeRow(id).moves === 'swims';
+    const spot = inside ? this.foePosts(swims).at(-1) : openSpot(stage, this.#whereabouts(), 24, 44, swims);
     if (!spot || stage.life.over) return null;
     const [x, , z] = this.player.feet;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
+import type { Vec3 } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { start } from '../../quests/machine/testQuest';
 import type { FoeOrders } from '../../quests/questHost';
@@ -46,6 +47,17 @@ test('at sea, of all people only pirates reach the player', () => {
   expect(comers).toEqual([false, true, true]);
 });
 
+test.each([
+  { kind: 'a thief', id: FOE.Thief, surface: 9, comes: false },
+  { kind: 'a dreugh', id: FOE.Dreugh, surface: 9, comes: true },
+  { kind: 'a thief', id: FOE.Thief, surface: 0.5, comes: true },
+])('$kind is sent to a player below $surface m of water: $comes', ({ id, surface, comes }) => {
+  const { stage } = testFight();
+  vi.spyOn(stage, 'waterAt').mockReturnValue(surface);
+  const { foes } = foesOf('', 1, stage, new FloatingOrigin(), 'exterior', null);
+  expect(foes.answers.spawnFoes({ ...ORDERS, kind: id }, 1)).toBe(comes);
+});
+
 test('foes that are still loading when the player leaves are sent again', () => {
   const { engine, quest, game } = start('create foe _beast_ every 0 minutes 1 times with 100% success\n');
   const { stage } = testFight();
@@ -75,11 +87,12 @@ function foesOf(
   stage: FightStage | null,
   origin = new FloatingOrigin(),
   mode: 'exterior' | 'interior' = 'exterior',
+  deck: readonly Vec3[] | null = DECK,
 ) {
   const world = testWorld({
     played: new Emitter(),
     player: { level },
-    controller: { mode, scene: { stage: {} } },
+    controller: { mode, scene: { stage: stage ? { collider: stage.stage.collider } : {} } },
     body: { pos: [0, 0, 0] },
     origin,
   });
@@ -90,7 +103,7 @@ function foesOf(
   const getQuest = vi.fn((): unknown => found);
   const engine = { getQuest, quests: new Map(), handle } as unknown as QuestEngine;
   const fights = { stage, removeAbsentFoes: () => {} } as unknown as Fights;
-  const raidSpots = () => DECK;
+  const raidSpots = () => deck;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
   return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, state };
 }

@@ -13,12 +13,15 @@ import type { QuestEngine } from '../../quests/machine/engine';
 import { inWorld } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
 import { sendAgain } from '../../quests/statements/foes';
+import { isDead } from '../../rules/character/vitals';
 import { createFoe } from '../../rules/foes/createFoe';
+import { foeRow } from '../../rules/foes/foeTable';
 import type { ItemRecord } from '../../rules/items/item';
 import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
 import type { Foe, FoeEntry } from '../../scenes/foes/foe';
 import { friendsFoeKey, readFriendsFoe } from '../../scenes/foes/foeOwner';
+import { isInDeepWater } from '../../scenes/foes/spawnSearch';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Uses } from '../uses';
@@ -61,7 +64,7 @@ interface PendingFoes {
   readonly life: Lifetime;
 }
 
-/** Floor height near the point. Null over a pit, in a wall or in deep water. */
+/** Floor height near the point. Null over a pit or in a wall. */
 function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
   const below = collider.raycast([x, y + MAX_STEP_M, z], [0, -1, 0], MAX_STEP_M * 2);
   return below < Infinity ? y + MAX_STEP_M - below : null;
@@ -244,12 +247,12 @@ export class QuestFoes {
   }
 
   /**
-   * Spawns foes near the player. Returns false if there is no free ground, if the player is in the arena, out of reach at
-   * sea or just leaving a scene, or if a haunt does not come here or not at the player's level.
+   * Spawns foes near the player. Returns false if there is no free ground, if the player is dead, in the arena, out of
+   * reach at sea or just leaving a scene, or if a haunt does not come here or not at the player's level.
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     // They would spoil a bout, or beat an unarmed prisoner in the cell.
-    if (!this.fights.stage || this.world.combat.alone()) return false;
+    if (!this.fights.stage || this.world.combat.alone() || isDead(this.world.player)) return false;
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key ?? '';
     // Of people, only pirates have a ship to reach that of the player.
     if (isHumanFoe(orders.kind) && this.world.sea.afloat.first() && !PIRATE_RAIDS.includes(key)) return false;
@@ -270,7 +273,8 @@ export class QuestFoes {
       });
       return true;
     }
-    const [open] = this.#groundAround(SPAWN_NEAR, SPAWN_FAR);
+    const swims = foeRow(orders.kind).moves === 'swims';
+    const [open] = this.#groundAround(SPAWN_NEAR, SPAWN_FAR, swims);
     if (open) {
       const [x, ground, z] = open.position;
       this.#bring(orders, count, (number) => {
@@ -281,7 +285,7 @@ export class QuestFoes {
       return true;
     }
     // In narrow places they stand wherever there is room.
-    const close = [...this.#groundAround(...CLOSE_M)];
+    const close = [...this.#groundAround(...CLOSE_M, swims)];
     if (close.length === 0) return false;
     this.#bring(orders, count, (number) => {
       const { position, yaw } = close[number % close.length]!;
@@ -300,8 +304,9 @@ export class QuestFoes {
   }
 
   /** Free spots between two distances that are visible from the player, in random directions. */
-  *#groundAround(least: number, most: number): Generator<Spot> {
+  *#groundAround(least: number, most: number, swims: boolean): Generator<Spot> {
     const { body, controller } = this.world;
+    const stage = this.fights.stage!;
     const { collider } = controller.scene.stage;
     const [x, y, z] = body.pos;
     const begin = Math.random() * Math.PI * 2;
@@ -312,7 +317,10 @@ export class QuestFoes {
       const [px, pz] = [x + dx * away, z + dz * away];
       const floor = floorAt(collider, [px, y, pz]);
       const isOpen = collider.raycast([x, y + 1, z], [dx, 0, dz], away) === Infinity;
-      if (isOpen && floor !== null) yield { position: [px, floor, pz], yaw: angle + Math.PI };
+      if (!isOpen || floor === null) continue;
+      // Only swimmers come to a diver.
+      if (swims || !isInDeepWater(stage, [px, floor, pz]))
+        yield { position: [px, floor, pz], yaw: angle + Math.PI };
     }
   }
 
