@@ -10,7 +10,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { capitalised, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
-import { isAfloat } from '../underfoot';
+import { canBeMet } from '../inReach';
 import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
@@ -47,7 +47,9 @@ export class Vengeance {
     private readonly world: Uses<
       | 'body'
       | 'clock'
+      | 'combat'
       | 'controller'
+      | 'doors'
       | 'events'
       | 'groundHeight'
       | 'played'
@@ -99,11 +101,9 @@ export class Vengeance {
     hudText(t(line, { name, band: this.camps.nameOf(band) }));
   }
 
-  /** Hunters only come on land, away from towns, and while no enemy is near. */
   #isInReach(): boolean {
-    const { world, fights } = this;
-    const isOut = world.controller.mode === 'exterior' && !isNearTown(world) && !isAfloat(world);
-    return isOut && !fights.enemiesNearby && world.player.level >= MIN_LEVEL;
+    const { world } = this;
+    return canBeMet(world) && !isNearTown(world) && world.player.level >= MIN_LEVEL;
   }
 
   async #sendHunters(band: Band): Promise<void> {

@@ -31,6 +31,7 @@ import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
+import { canBeMet } from '../inReach';
 import { beforeTown } from '../landings';
 import { mayInterrupt } from '../mayInterrupt';
 import { roadHeight } from '../openGround';
@@ -283,8 +284,10 @@ export class Wayfarers {
 
   #encounter(party: RoadParty): void {
     const { trip } = party;
-    const away = party.distanceTo(this.world.body.pos);
-    if (this.#greeted.has(trip.key) || party.fights) return;
+    const { pos } = this.world.body;
+    const away = party.distanceTo(pos);
+    const isAbove = Math.abs((party.head?.feet[1] ?? 0) - pos[1]) > GREETING_DISTANCE;
+    if (this.#greeted.has(trip.key) || party.fights || isAbove || !canBeMet(this.world)) return;
     const robs = trip.row.key === 'robbers';
     if (robs && away < WARNING_DISTANCE && !this.#warned.has(trip.key)) {
       this.#warned.add(trip.key);

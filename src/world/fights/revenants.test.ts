@@ -81,6 +81,7 @@ test('a foe is the slayer of a companion only if nobody has helped them up', asy
   const { add } = testFight();
   const [orc, bryn, revenant] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Orc, 9, 9)];
   const lost = new Emitter<[Fellow]>();
+  world.combat.isPlayerDown.answer('fights', () => false);
   const fights = { enemiesNearby: false, spawnChallenger: async () => revenant } as unknown as Fights;
   new Revenants(world, fights, { lost });
   world.hud.party.answer('company', () => [{ name: 'Bryn' } as PartyMember]);
@@ -130,6 +131,7 @@ test.each([
     daylight: () => 0,
   });
   const challenge = vi.fn(async () => null);
+  world.combat.isPlayerDown.answer('fights', () => false);
   const fights = { enemiesNearby: false, spawnChallenger: challenge } as unknown as Fights;
   new Revenants(world, fights, { lost: new Emitter() });
   played.emit(60);

@@ -20,7 +20,7 @@ import { labelled } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { showNewsCard } from '../../ui/hud/newsCard';
 import type { Company } from '../company/company';
-import { isAfloat } from '../underfoot';
+import { canBeMet } from '../inReach';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
@@ -51,9 +51,11 @@ export class Revenants {
     private readonly world: Uses<
       | 'body'
       | 'clock'
+      | 'combat'
       | 'controller'
       | 'daylight'
       | 'departing'
+      | 'doors'
       | 'events'
       | 'groundHeight'
       | 'hud'
@@ -162,16 +164,14 @@ export class Revenants {
     this.#untilCheck = CHECK_INTERVAL_S;
     this.#spareYielded();
     if (!readSetting('Gameplay', 'Revenants')) return;
-    const { player, controller } = this.world;
+    const { player } = this.world;
     const news = revenantNotice(player, this.#now);
     // The others speak of a death.
     if (news && (news.notice === 'slew' || !news.revenant.lives)) {
       const { felled } = news.revenant;
       this.#tell(news.revenant, t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
-    if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
-    // They walk on land.
-    if (isAfloat(this.world)) return;
+    if (!canBeMet(this.world) || isNearTown(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
     if (next) void this.#spawn(next, false);
   }

@@ -98,6 +98,7 @@ function foesOf(
   });
   const state = { isInArena: false };
   world.combat.alone.answer('arena', () => state.isInArena);
+  world.combat.isPlayerDown.answer('fights', () => false);
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const handle = vi.fn();
   const getQuest = vi.fn((): unknown => found);

@@ -13,7 +13,6 @@ import type { QuestEngine } from '../../quests/machine/engine';
 import { inWorld } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
 import { sendAgain } from '../../quests/statements/foes';
-import { isDead } from '../../rules/character/vitals';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
 import type { ItemRecord } from '../../rules/items/item';
@@ -252,7 +251,7 @@ export class QuestFoes {
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     // They would spoil a bout, or beat an unarmed prisoner in the cell.
-    if (!this.fights.stage || this.world.combat.alone() || isDead(this.world.player)) return false;
+    if (!this.fights.stage || this.world.combat.alone() || this.world.combat.isPlayerDown()) return false;
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key ?? '';
     // Of people, only pirates have a ship to reach that of the player.
     if (isHumanFoe(orders.kind) && this.world.sea.afloat.first() && !PIRATE_RAIDS.includes(key)) return false;

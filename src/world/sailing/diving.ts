@@ -45,7 +45,7 @@ export class Diving {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'controller' | 'data' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
+      'body' | 'combat' | 'controller' | 'data' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
     >,
     private readonly fights: Fights,
   ) {
@@ -68,7 +68,7 @@ export class Diving {
     if (world.controller.mode !== 'exterior' || !(swims || world.sea.isAtOwnBoat())) return;
     const { here } = world.streamer;
     if (here && here !== this.#here?.pixel) void this.#bakeWater(here);
-    else if (this.#here && swims) void this.#maybeSpawn(this.#here);
+    else if (this.#here && swims && !world.combat.isPlayerDown()) void this.#maybeSpawn(this.#here);
   }
 
   async #bakeWater(pixel: LoadedPixel): Promise<void> {

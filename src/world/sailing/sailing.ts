@@ -302,7 +302,7 @@ export class Sailing {
   #onBoarded(ship: SeaShip): void {
     const { world, helm, fleet } = this;
     const own = fleet.playersBoat();
-    if (!own || this.boarding.on) return;
+    if (!own || this.boarding.on || world.combat.isPlayerDown()) return;
     hudText(t('sea.hail.boards'));
     helm.anchor();
     if (world.sea.raidByQuest()) this.#raider = ship;

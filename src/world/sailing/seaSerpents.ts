@@ -190,7 +190,9 @@ export class SeaSerpents {
     this.#sinceLook += seconds;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
-    const isQuarry = boat.hull.crew > 0 && world.player.level >= MIN_LEVEL && !world.combat.inBattle();
+    const { player, combat } = world;
+    const isQuarry =
+      boat.hull.crew > 0 && player.level >= MIN_LEVEL && !combat.isPlayerDown() && !combat.inBattle();
     if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < MIN_DEPTH) return;
     const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;

@@ -14,8 +14,8 @@ import { changeLegalReputation } from '../../../rules/law/law';
 import { clanOf, liveVampirism } from '../../../rules/magic/vampirism';
 import { t } from '../../../text/textManager';
 import { dateText } from '../../../ui/journal/dates';
+import { canBeMet } from '../../inReach';
 import { factionHere, peopleHere } from '../../towns/peopleHere';
-import { isAfloat } from '../../underfoot';
 import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { QuestSites } from '../questSites';
@@ -94,7 +94,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
     },
     playSound: (sound) => voice.play(sound, world.body.eye),
     isHeld: () => world.doors.barredIn.first() !== null,
-    canBeReached: () => world.controller.mode === 'exterior' && !world.combat.inBattle() && !isAfloat(world),
+    canBeReached: () => canBeMet(world),
     discoverLocation: ({ mapId }) => void knownPlaces.add(mapId),
     discoverByNumber: (mapId) => {
       if (maps.atMapId(mapId)) knownPlaces.add(mapId);

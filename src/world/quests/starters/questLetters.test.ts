@@ -104,6 +104,7 @@ describe('letters', () => {
     const player = testCharacter({ level: 2, skills: { ...CLUMSY, Backstabbing: 40 } });
     const body = { isPlayerSwimming: true };
     const world = testWorld({ player, body, controller: { mode: 'interior' } });
+    world.combat.isPlayerDown.answer('fights', () => false);
     const letters = new QuestLetters(world, engine);
     const passHours = (hours: number) => {
       game.minutes += hours * 60;

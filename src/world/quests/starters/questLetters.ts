@@ -5,7 +5,7 @@ import type { QuestEngine } from '../../../quests/machine/engine';
 import { skillOf } from '../../../rules/character/attributes';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { membershipIn } from '../../../rules/guilds/guilds';
-import { isAfloat } from '../../underfoot';
+import { isInReach } from '../../inReach';
 import type { Uses } from '../../uses';
 
 const THIEVES_TEST = 'O0A0AL00';
@@ -114,7 +114,9 @@ export class QuestLetters {
   readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'body' | 'controller' | 'events' | 'groundHeight' | 'player' | 'sea'>,
+    private readonly world: Uses<
+      'body' | 'combat' | 'controller' | 'doors' | 'events' | 'groundHeight' | 'player' | 'sea'
+    >,
     private readonly engine: QuestEngine,
   ) {
     this.end = world.events.liesDown.on(() => {
@@ -122,7 +124,7 @@ export class QuestLetters {
     });
   }
 
-  /** At most one letter per day, and none in dungeons, in cells and at sea. */
+  /** At most one letter per day, and none for those whom no courier reaches. */
   update(): void {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);
@@ -132,8 +134,7 @@ export class QuestLetters {
     callOffHunt(engine, this.world.player);
     const hasSlept = this.#hasSlept;
     this.#hasSlept = false;
-    const isOutOfReach = engine.here.insideDungeon || engine.host.isHeld() || isAfloat(this.world);
-    if (day === this.#day || isOutOfReach) return;
+    if (day === this.#day || !isInReach(this.world)) return;
     // The Brotherhood puts its letter on a sleeper's breast.
     const letters = lettersFor(this.world.player, engine).filter(
       (key) => key !== BROTHERHOOD_TEST || hasSlept,
