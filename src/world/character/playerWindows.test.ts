@@ -42,6 +42,7 @@ function opened(open: (windows: PlayerWindows) => void) {
     played: new Emitter(),
     sharesLand: false,
   });
+  world.combat.isPlayerDown.answer('fights', () => false);
   const close = vi.fn();
   let host: InventoryHost | null = null;
   vi.mocked(mountEnhancedInventory).mockImplementation((given) => {
