@@ -26,7 +26,7 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
-import { hadMoonNight, isCalledByMoon, shapechangeRefusal } from './fullMoon';
+import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
 
 const SHAPECHANGE = effectType('shapechange');
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
@@ -155,19 +155,15 @@ export class Curses {
     const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
     this.#minutes = clock.ownMinutes;
     if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
-    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds, minutes);
+    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds);
     // Longer steps are sleep or a journey: the player is assumed to have been under cover.
     else if (minutes > 0 && minutes < LONG_STEP_MINUTES) this.#applySunlight(seconds, minutes);
   }
 
-  #updateLycanthropy(seconds: number, minutes: number): void {
+  #updateLycanthropy(seconds: number): void {
     const { world } = this;
     const { player } = world;
     if (isCalledByMoon(world)) this.#change(true);
-    else if (minutes > LONG_STEP_MINUTES && hadMoonNight(world, minutes)) {
-      updateSatiation(player, world.clock.ownMinutes);
-      hudText(t('life.beast.moonPassed'));
-    }
     this.#untilGrowl -= seconds;
     if (this.#untilGrowl > 0) return;
     const next = lycanthropeMoveSound(player, Math.random);

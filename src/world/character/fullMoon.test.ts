@@ -30,4 +30,7 @@ it.each([
   const world = testWorld({ player, clock: { hour: 12, worldMinutes: day * MINUTES_PER_DAY } });
   createLycanthropyCurse(player, 'wereboar', 0);
   expect(hadMoonNight(world, days * MINUTES_PER_DAY)).toBe(isFull);
+  // A journey in the shared world takes none of its time.
+  world.clock.sharedMinutes = () => day * MINUTES_PER_DAY;
+  expect(hadMoonNight(world, days * MINUTES_PER_DAY)).toBe(false);
 });

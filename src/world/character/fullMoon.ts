@@ -32,11 +32,12 @@ export const isCalledByMoon = (world: World): boolean =>
 
 /**
  * Whether a full moon has changed the player during a journey or another time that passed at once, for which the beast
- * is not played.
+ * is not played. The nights of a shared world never pass at once.
  */
-export function hadMoonNight({ player, clock }: World, minutes: number): boolean {
-  if (!liveLycanthropy(player) || isTransformedLycanthrope(player) || isWearingHircineRing(player))
-    return false;
+export function hadMoonNight(world: World, minutes: number): boolean {
+  const { player, clock } = world;
+  const isHuman = liveLycanthropy(player) !== null && !isTransformedLycanthrope(player);
+  if (!isHuman || clock.sharedMinutes || isWearingHircineRing(player) || isCalledByMoon(world)) return false;
   const now = clock.worldMinutes;
   const midnights = Math.floor(now / MINUTES_PER_DAY) - Math.floor((now - minutes) / MINUTES_PER_DAY);
   return Array.from(

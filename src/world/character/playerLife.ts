@@ -19,6 +19,7 @@ import { statureOf } from '../../rules/character/races';
 import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
 import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
+import { updateSatiation } from '../../rules/magic/lycanthropy';
 import { switches } from '../../rules/switches';
 import { nameOf } from '../../rules/tableNames';
 import { input } from '../../systems/input/input';
@@ -28,6 +29,7 @@ import { hudText, messageBox } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
+import { hadMoonNight } from './fullMoon';
 import { Strokes } from './strokes';
 
 /** Seconds of an activity that count as one use of its skill. */
@@ -119,6 +121,11 @@ export class PlayerLife {
     this.#appliedUntil = clock.ownMinutes;
     // Loading an earlier save sets the clock back.
     if (clock.ownMinutes <= from) return;
+    // First, as the hunger of that time costs health.
+    if (hadMoonNight(this.world, clock.ownMinutes - from)) {
+      updateSatiation(player, clock.ownMinutes);
+      hudText(t('life.beast.moonPassed'));
+    }
     const { over, ill, line, became, died } = passTime(player, from, clock.ownMinutes);
     if (died) this.fights.setCauseOfDeath('poison');
     if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
