@@ -131,11 +131,18 @@ export function updateNeeds(
   record.wet = Math.max(wetting, record.wet - hours * DRYING_PER_HOUR * mends);
   const degrees = discomfort(feltTemperature(entity, airs, record.wet));
   record.exposure = exposedTo(record.exposure, degrees, degrees === 0 ? hours * mends : hours);
-  const days = (record.rotMinutes + to - from) / MINUTES_PER_DAY;
+  ageFood(entity, to - from);
+  return updateEffects(entity, record, to, hours, random);
+}
+
+/** Ages the food in the pack. */
+export function ageFood(entity: Entity, minutes: number): void {
+  if (switches.needs === 'off') return;
+  const record = ensureSurvival(entity);
+  const days = (record.rotMinutes + minutes) / MINUTES_PER_DAY;
   record.rotMinutes = (days % 1) * MINUTES_PER_DAY;
   spoil(entity.items, record.rotDays, record.rotDays + Math.floor(days));
   record.rotDays += Math.floor(days);
-  return updateEffects(entity, record, to, hours, random);
 }
 
 function exposedTo(exposure: number, degrees: number, hours: number): number {

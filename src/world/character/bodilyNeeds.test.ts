@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { WEATHER } from '../../land/weather/weather';
 import { makeByName } from '../../rules/items/makeItem';
+import { SPOILT } from '../../rules/survival/food';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeModSetting } from '../../systems/settings/modSettings';
@@ -26,6 +27,15 @@ it.each([
   switches.needs = rule;
   needs.travelled(20_000, false);
   expect(player.items.length).toBe(left);
+  needs.end();
+});
+
+it('food in the pack ages during a journey', () => {
+  const player = testCharacter({ items: [makeByName('Bread')] });
+  const needs = new BodilyNeeds(testWorld({ player, clock: { ownMinutes: 50_000 } }));
+  switches.needs = 'boons';
+  needs.travelled(50_000, true);
+  expect(player.items[0]?.foodStage).toBe(SPOILT);
   needs.end();
 });
 

@@ -11,7 +11,7 @@ import { seasonAt } from '../../land/weather/season';
 import { fallIn } from '../../land/weather/weather';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
-import { arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
+import { ageFood, arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
 import { feltTemperature, type WeatherExposure } from '../../rules/survival/warmth';
 import { NEEDS_RULES, switches } from '../../rules/switches';
@@ -126,5 +126,6 @@ export class BodilyNeeds {
     const isFed = atInns || switches.needs === 'off' || liveVampirism(player) !== null;
     const hungry = isFed ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));
     arrive(player, clock.ownMinutes, hungry);
+    ageFood(player, minutes);
   }
 }
