@@ -170,7 +170,7 @@ export class Hints {
     stage: HTMLElement,
   ) {
     this.#card = new HintCard(stage);
-    const { controller, played, events } = world;
+    const { controller, playedFrame, events } = world;
     const keys = new Set(Object.values(HINTS).flatMap((hint) => (hint.done ? [] : hint.keys)));
     this.#undo = [
       ...[...keys].map((key) => input.onPressed(key, () => this.#pressed(key))),
@@ -192,7 +192,7 @@ export class Hints {
       controller.left.on(() => {
         this.#secondsHere = 0;
       }),
-      played.on((seconds) => this.#update(seconds)),
+      playedFrame.on((seconds) => this.#update(seconds)),
     ];
   }
 

@@ -36,12 +36,12 @@ export class AmbientText {
 
   constructor(
     private readonly world: Uses<
-      'climateHere' | 'clock' | 'combat' | 'controller' | 'played' | 'sea' | 'sky'
+      'climateHere' | 'clock' | 'combat' | 'controller' | 'playedFrame' | 'sea' | 'sky'
     >,
     stage: HTMLElement,
   ) {
     this.#line = new AmbientLine(stage);
-    this.#undo = world.played.on((seconds) => this.#update(seconds));
+    this.#undo = world.playedFrame.on((seconds) => this.#update(seconds));
   }
 
   #update(seconds: number): void {
