@@ -4,7 +4,7 @@ import { makeByName } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
 import { craftResultText, craftXpText } from './craftXp';
 import { fletchArrows } from './fletching';
-import { type ForageSite, findWith, forage } from './foraging';
+import { type ForageSite, findWith, forage, forageRefusal } from './foraging';
 
 describe('fletching', () => {
   it('turns one piece of wood at a time into arrows, and refuses missing wood and quest items', () => {
@@ -39,9 +39,7 @@ describe('foraging', () => {
     [{ hour: 22 }, 'Spade', 'night'],
     [{}, 'Fishing-Net', 'noWater'],
   ])('with %j a %s is refused: %s', (change, tool, why) => {
-    const ada = testCharacter();
-    const before = ada.fatigue;
-    expect([forage(ada, tool, { ...site, ...change }, () => 0), ada.fatigue]).toEqual([why, before]);
+    expect(forageRefusal(testCharacter(), tool, { ...site, ...change })).toBe(why);
   });
 
   it('finds what the climate and season offer, or nothing', () => {

@@ -71,15 +71,13 @@ export function findWith(
   return null;
 }
 
-/** An hour of foraging. The caller advances the time. */
+/** An hour of foraging. The caller has asked `forageRefusal`, and advances the time. */
 export function forage(
   entity: Entity,
   tool: string,
   site: ForageSite,
   random: RandomSource,
-): ForageRefusal | ItemRecord | null {
-  const refusal = forageRefusal(entity, tool, site);
-  if (refusal) return refusal;
+): ItemRecord | null {
   restoreFatigue(entity, -FATIGUE);
   const found = findWith(tool, site, random);
   if (found) addItemToList(entity.items, found);

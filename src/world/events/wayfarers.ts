@@ -21,7 +21,6 @@ import {
   walkingTime,
 } from '../../life/roads/wayfarers';
 import { WALK_SPEED } from '../../player/bodySizes';
-import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
 import { journeyTimeText } from '../../rules/travel/journey';
 import { type RoadLand, RoadParty } from '../../scenes/foes/roadParty';
@@ -38,7 +37,7 @@ import { roadHeight } from '../openGround';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
 import { followKeyName } from '../travel/journeySettings';
-import { outOfTheSun, passJourney } from '../travel/journeyTime';
+import { hoursRefusal, outOfTheSun, passJourney } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
@@ -432,13 +431,12 @@ export class Wayfarers {
 
   /** Travels with a party to its town, as fast as it walks. */
   async #travelWith(trip: Trip): Promise<void> {
-    const { world, fights } = this;
-    const warning = fights.enemiesNearby ? t('travel.enemies') : poisonWarning(world.player);
-    if (warning) {
-      hudText(warning);
+    const { world } = this;
+    const refusal = hoursRefusal(world);
+    if (refusal !== null) {
+      hudText(refusal);
       return;
     }
-    if (!world.mayLeave()) return;
     const minutes = this.#minutesLeft(trip);
     // Guards are paid for the road that they walk.
     if (this.#escort?.trip.key === trip.key) this.#escort = null;

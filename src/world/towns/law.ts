@@ -46,6 +46,7 @@ import { type Arena, revive } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
 import { mayInterrupt } from '../mayInterrupt';
+import { passSheltered } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import { hasSight } from './onlookers';
 
@@ -403,10 +404,9 @@ export class Law {
     });
     // Those who came along poisoned must not die in the cell.
     endLastingDamage(player);
-    clock.advance(days * MINUTES_PER_DAY);
-    recordRelease(player, this.#region, clock.ownMinutes);
     // The player has eaten and slept in the cell.
-    this.life.catchUp({ atInns: true });
+    passSheltered(this.world, this.life, days * MINUTES_PER_DAY, true);
+    recordRelease(player, this.#region, clock.ownMinutes);
   }
 
   end(): void {

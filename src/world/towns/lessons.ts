@@ -3,7 +3,6 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { skillName } from '../../rules/character/skills';
 import type { Skill } from '../../rules/entity';
-import { poisonWarning } from '../../rules/magic/poisons';
 import {
   COURSE_DAYS,
   coursePrice,
@@ -18,6 +17,7 @@ import { isModSwitchOn } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Service } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
+import { hoursRefusal } from '../travel/journeyTime';
 import type { Uses } from '../uses';
 import type { TownLedger } from './townLedger';
 
@@ -25,7 +25,7 @@ const givesCourses = () => isModSwitchOn('roleplayRealism', 'RefinedTraining.int
 
 /** Lessons and courses for those of `skills` that can still be trained at this quality. */
 export function lessonsIn(
-  world: Uses<'clock' | 'player'>,
+  world: Uses<'clock' | 'combat' | 'doors' | 'player'>,
   life: PlayerLife,
   ledger: TownLedger,
   skills: readonly Skill[],
@@ -48,8 +48,8 @@ export function lessonsIn(
       note: t('serve.lesson', { n: hours }),
       price: trainingPrice(player, skill, quality),
       buy: () => {
-        const warning = poisonWarning(player);
-        if (warning) return warning;
+        const busy = hoursRefusal(world);
+        if (busy !== null) return busy;
         const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson, quality);
         const n = hoursToNextLesson(clock.ownMinutes, ledger.lastLesson);
         return refusal ? t(`serve.train.${refusal}`, { n }) : learnt(skill, hours * 60, false);
@@ -60,7 +60,7 @@ export function lessonsIn(
       note: t('serve.course', { n: COURSE_DAYS }),
       price: coursePrice(player, skill, quality),
       buy: () =>
-        poisonWarning(player) ??
+        hoursRefusal(world) ??
         (takeCourse(player, skill, quality) ? learnt(skill, COURSE_DAYS * MINUTES_PER_DAY, true) : null),
     };
     return givesCourses() && hasCourse(player, skill, quality) ? [lesson, course] : [lesson];

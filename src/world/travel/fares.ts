@@ -1,7 +1,6 @@
 /** Paid journeys with carriages, ships and mage portals: a list of destinations with prices. */
 
 import type { MapPixel } from '../../core/units';
-import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
@@ -10,7 +9,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Landing } from '../landings';
 import type { Uses } from '../uses';
-import { passJourney } from './journeyTime';
+import { hoursRefusal, passJourney } from './journeyTime';
 import { luggageText } from './luggage';
 
 export interface Way {
@@ -23,7 +22,18 @@ export interface Way {
 
 /** Shows the destinations. Paying moves the player to the landing that `getOff` returns. */
 export function offerWays(
-  world: Uses<'clock' | 'data' | 'journeys' | 'mayLeave' | 'mount' | 'moveTo' | 'player'>,
+  world: Uses<
+    | 'clock'
+    | 'combat'
+    | 'data'
+    | 'doors'
+    | 'journeys'
+    | 'minutes'
+    | 'mount'
+    | 'moveTo'
+    | 'player'
+    | 'sharesLand'
+  >,
   life: PlayerLife,
   title: string,
   ways: readonly Way[],
@@ -51,9 +61,9 @@ export function offerWays(
         leaves: true,
         buy: () => {
           // Portals take no time.
-          const warning = way.minutes > 0 ? poisonWarning(player) : null;
-          if (warning) hudText(warning);
-          else if (world.mayLeave() && pay(player, way.price)) void go(way);
+          const refusal = way.minutes > 0 ? hoursRefusal(world) : world.doors.barredIn.first();
+          if (refusal !== null) hudText(refusal);
+          else if (pay(player, way.price)) void go(way);
           return null;
         },
       })),

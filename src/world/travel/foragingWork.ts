@@ -5,7 +5,6 @@ import { seasonAt } from '../../land/weather/season';
 import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
 import { addItemToList } from '../../rules/items/stacks';
-import { poisonWarning } from '../../rules/magic/poisons';
 import { switches } from '../../rules/switches';
 import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -16,6 +15,7 @@ import { playTool } from '../handSounds';
 import type { WorldQuests } from '../quests/worldQuests';
 import { isAfloat } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
+import { hoursRefusal } from './journeyTime';
 
 const NOON = 12;
 /** What these tools gather themselves. Their quests only add rare finds. */
@@ -56,8 +56,6 @@ export function goForaging(
     if (fletched) return fletched.text;
     const tool = forageTool(item);
     if (!tool || !isActive('foraging')) return null;
-    const warning = poisonWarning(player);
-    if (warning) return warning;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inMine =
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;
@@ -72,7 +70,10 @@ export function goForaging(
       foesNear: fights.enemiesNearby,
       byWater: byWater(),
     };
-    if (forageRefusal(player, tool, site) === null && quests.startWork(tool)) {
+    const refusal = forageRefusal(player, tool, site);
+    const why = refusal === null ? hoursRefusal(world) : t(`forage.refuse.${refusal}`);
+    if (why !== null) return why;
+    if (quests.startWork(tool)) {
       playTool(world, tool);
       const kind = GATHERED[tool];
       if (!kind) return t('forage.worked');
@@ -81,7 +82,6 @@ export function goForaging(
       return own ? t('forage.found', { thing: itemLabel(own) }) : t(`forage.none.${kind}`);
     }
     const found = forage(player, tool, site, Math.random);
-    if (typeof found === 'string') return t(`forage.refuse.${found}`);
     playTool(world, tool);
     clock.advance(FORAGE_HOURS * 60);
     life.catchUp();

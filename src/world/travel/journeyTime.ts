@@ -1,6 +1,10 @@
-/** Journeys: whether one can begin, its length, and its effects on the player other than the new position. */
+/**
+ * Journeys and other hours that pass at once: whether they can begin, their length, and their effects on the player other
+ * than the new position.
+ */
 
 import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { recoverHour } from '../../rules/survival/recovery';
 import {
@@ -39,10 +43,17 @@ export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): bo
   return leaves && (!onlyFromPorts || !onlyToPorts || isHarbour(to));
 }
 
+/**
+ * Why the player cannot spend hours on anything now: a fight, a wounded companion, or poison that would kill them
+ * meanwhile. Null if they can.
+ */
+export function hoursRefusal({ combat, doors, player }: Uses<'combat' | 'doors' | 'player'>): string | null {
+  return combat.inBattle() ? t('travel.enemies') : (doors.barredIn.first() ?? poisonWarning(player));
+}
+
 /** Why no journey can begin here; null if one can. */
-export function journeyHindrance({ combat, controller }: Uses<'combat' | 'controller'>): string | null {
-  if (combat.inBattle()) return t('travel.enemies');
-  return controller.mode === 'exterior' ? null : t('travel.inside');
+export function journeyHindrance(world: Uses<'combat' | 'controller' | 'doors' | 'player'>): string | null {
+  return hoursRefusal(world) ?? (world.controller.mode === 'exterior' ? null : t('travel.inside'));
 }
 
 /** Plans a journey from here with the options of the travel map. */
@@ -73,15 +84,33 @@ const FATIGUE_AFTER_HURRY = 0.35;
 /** Hours of rest that a journey can give at most. */
 const MAX_REST_HOURS = 24;
 
+/**
+ * Passes hours after which the player comes out into the open. Vampires then wait for the night, also those who have
+ * become one meanwhile.
+ */
+export function passSheltered(
+  world: Uses<'clock' | 'minutes' | 'player' | 'sharesLand'>,
+  life: Pick<PlayerLife, 'catchUp'>,
+  minutes: number,
+  atInns: boolean,
+): void {
+  const { clock } = world;
+  clock.advance(minutes);
+  life.catchUp({ atInns });
+  const { minutes: untilNight } = outOfTheSun(world, { minutes: 0, days: 0 });
+  clock.advance(untilNight);
+  life.catchUp({ atInns });
+}
+
 export function passJourney(
-  { player, clock, mount }: Uses<'clock' | 'mount' | 'player'>,
-  life: PlayerLife,
+  world: Uses<'clock' | 'minutes' | 'mount' | 'player' | 'sharesLand'>,
+  life: Pick<PlayerLife, 'catchUp'>,
   minutes: number,
   { rests, atInns }: { readonly rests: boolean; readonly atInns: boolean },
 ): void {
+  const { player, mount } = world;
   mount.travelled(minutes);
-  clock.advance(minutes);
-  life.catchUp({ atInns });
+  passSheltered(world, life, minutes, atInns);
   if (rests) {
     const hours = Math.min(MAX_REST_HOURS, minutes / 60);
     for (let hour = 0; hour < hours; hour++) recoverHour(player, atInns ? 1 : 0.5);

@@ -13,7 +13,6 @@ import { isOwnHall } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
-import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
 import { nameOf } from '../../rules/tableNames';
@@ -357,12 +356,11 @@ export class PlayerMaps {
 
   /** Shows a message if not. */
   mayTravel(): boolean {
-    const { world } = this;
     // Those who had agreed to come along may have died since.
-    if (world.combat.isPlayerDown()) return false;
-    const warning = journeyHindrance(world) ?? poisonWarning(world.player);
-    if (warning !== null) hudText(warning);
-    return warning === null && world.mayLeave();
+    if (this.world.combat.isPlayerDown()) return false;
+    const hindrance = journeyHindrance(this.world);
+    if (hindrance !== null) hudText(hindrance);
+    return hindrance === null;
   }
 
   /** Pays, lets the time pass and moves the player. Default: to the edge of the place, or to its quay. */

@@ -14,7 +14,6 @@ import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
-import { poisonWarning } from '../../rules/magic/poisons';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
@@ -178,13 +177,12 @@ export class RoadJourney {
 
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
     const { world } = this;
-    const hindrance = journeyHindrance(world) ?? poisonWarning(world.player);
+    const hindrance = journeyHindrance(world);
     // From a deck, the way would lead over the side.
     if (!way || hindrance || world.sea.afloat.first()) {
       hudText(hindrance ?? t('walk.noWay'));
       return;
     }
-    if (!world.mayLeave()) return;
     this.#settings = journeySettings();
     this.#travel.settings = this.#settings;
     this.#way.begin(way);
