@@ -108,7 +108,7 @@ export class SharedQuests {
     if (own?.log.size === 0 && (hasBegun || from < this.party.self)) this.#join(offer);
   }
 
-  #receiveOffer(from: string, { name, setUp: rawSetUp, news: rawNews }: Body<'questShared'>): void {
+  #receiveOffer(from: string, { name: sent, setUp: rawSetUp, news: rawNews }: Body<'questShared'>): void {
     const [setUp, news] = [readSetUp(rawSetUp), readNews(rawNews)];
     if (!this.party.isMate(from) || !setUp || !news) return;
     const { id } = news;
@@ -130,6 +130,8 @@ export class SharedQuests {
       return;
     }
     this.#offered.set(id, { setUp, news });
+    // Not in the friend's language.
+    const name = library.definition(setUp.key)?.displayName || sent;
     const hasOwn = this.#sharing.ownOf(setUp.key, id) !== undefined;
     this.offers.make({
       key: `quest ${from}`,

@@ -1,9 +1,11 @@
 /** What a party member finds: gold is divided among those nearby, and they read who took the other things. */
 
+import type { ItemRecord } from '../../../rules/items/item';
+import { templateOf } from '../../../rules/items/templates';
 import type { Body } from '../../../rules/online/messages';
+import { thingName } from '../../../rules/tableNames';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { t } from '../../../text/textManager';
-import { itemName } from '../../../ui/inventory/itemWords';
 import { hudText } from '../../../ui/notify';
 import type { Looted } from '../../subjects/events';
 import type { Uses } from '../../uses';
@@ -13,6 +15,10 @@ import type { Party } from './party';
 /** Metres within which members get their share. */
 const SHARE_RANGE_M = 60;
 const MAX_NAMED = 8;
+
+/** The stored name, which each game translates. An unidentified item is only known by its kind. */
+const nameToSend = ({ name, unidentified, templateIndex }: ItemRecord): string =>
+  (unidentified && templateOf(templateIndex)?.name) || name;
 
 export class Spoils {
   readonly #undo: readonly (() => void)[];
@@ -38,7 +44,7 @@ export class Spoils {
     const gold = Math.min(Math.floor(found / (to.length + 1)), Math.floor(world.player.gold / to.length));
     const things = taken
       .filter(({ item }) => item.group !== 'Currency')
-      .map(({ item }) => itemName(item))
+      .map(({ item }) => nameToSend(item))
       .slice(0, MAX_NAMED);
     if ((gold === 0 && things.length === 0) || !party.line.send('spoils', { to, gold, things })) return;
     if (gold === 0) return;
@@ -54,7 +60,7 @@ export class Spoils {
     if (!mates.around(SHARE_RANGE_M * 2).includes(from)) return;
     world.player.gold += gold;
     const who = party.nameOf(from);
-    if (things.length > 0) hudText(t('party.takes', { who, things }));
+    if (things.length > 0) hudText(t('party.takes', { who, things: things.map(thingName) }));
     if (gold > 0) hudText(t('party.yourShare', { who, gold }));
   }
 
