@@ -345,7 +345,14 @@ export class Sailing {
     if (!isAboard || boat.hull === small) return;
     const { yaw } = boat.motion;
     const aside = boat.hull.beam + small.beam + 2;
-    this.takeToBoat({ x: boat.x + Math.cos(yaw) * aside, z: boat.z - Math.sin(yaw) * aside, yaw }, boat.due);
+    const places = [aside, -aside].map((away) => ({
+      x: boat.x + Math.cos(yaw) * away,
+      z: boat.z - Math.sin(yaw) * away,
+      yaw,
+    }));
+    // On one side there may be a quay or the shore.
+    const isFree = ({ x, z }: Berth) => fleet.obstacle(small, x, z, yaw) === null;
+    this.takeToBoat(places.find(isFree) ?? places[0]!, boat.due);
   }
 
   /** Adds a small boat and puts the player at her oars once she is in the scene. */
