@@ -1,5 +1,5 @@
 import { describe, expect, it, test, vi } from 'vitest';
-import { isDown } from '../../combat/battlefield';
+import { type Fighter, isDown } from '../../combat/battlefield';
 import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS } from '../../combat/foes/enemyAI';
 import { DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyBody';
 import { FOE } from '../../core/codes/foes';
@@ -24,7 +24,7 @@ import type { FoeOwner } from './foeOwner';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
 import { boxMesh, type TestFight, testFight } from './testFights';
-import { Wanderers, type Whereabouts } from './wanderers';
+import { openSpot, Wanderers, type Whereabouts } from './wanderers';
 
 const FROM = [0, 1.2, 0.5] as const;
 const AHEAD = [0, 0, 1] as const;
@@ -181,6 +181,7 @@ describe('far away from the player', () => {
     swimming: false,
     level: 3,
     packs: true,
+    isAmongHouses: () => false,
     groundHeight,
   });
 
@@ -201,6 +202,19 @@ describe('far away from the player', () => {
       waits,
       saved ? [expect.objectContaining({ owner })] : [],
     ]);
+  });
+
+  it('foes appear neither in a town that the player has left nor beside another player', () => {
+    const { stage, player } = testFight();
+    stage.otherPlayers = [{ ...player, feet: [-20, 0, 0] } as Fighter];
+    const at = { ...where(() => 0), isAmongHouses: (x: number) => x > 0 };
+    const spots = Array.from({ length: 60 }, () => openSpot(stage, at, 15, 30)).filter(
+      (spot) => spot !== null,
+    );
+    expect(spots.length).toBeGreaterThan(10);
+    expect(spots.filter(([x, , z]) => x > 0 || Math.hypot(x + 20, z) < 15)).toEqual([]);
+    const inTown = Array.from({ length: 60 }, () => openSpot(stage, { ...at, inTown: true }, 15, 30));
+    expect(inTown.some((spot) => spot !== null && spot[0] > 0)).toBe(true);
   });
 
   it('a foe dies at once when a quest kills it', () => {

@@ -19,6 +19,8 @@ export interface Whereabouts {
   readonly level: number;
   /** Several foes may appear together, if the player is strong enough. */
   readonly packs: boolean;
+  /** Whether a point is in a town or right next to it. */
+  isAmongHouses(x: number, z: number): boolean;
   /** Height of the ground, or NaN where it is not loaded. */
   groundHeight(x: number, z: number): number;
 }
@@ -113,11 +115,11 @@ export class Wanderers {
 
 /**
  * A random position between two distances from the player with enough room: on open ground, or in deep water for a foe
- * that swims.
+ * that swims. Not beside another player, and not in a town that the player is outside of.
  */
 export function openSpot(
   stage: FightStage,
-  { groundHeight }: Pick<Whereabouts, 'groundHeight'>,
+  { groundHeight, inTown, isAmongHouses }: Whereabouts,
   near: number,
   far: number,
   swims = false,
@@ -129,7 +131,8 @@ export function openSpot(
     const px = x + Math.sin(angle) * away;
     const pz = z + Math.cos(angle) * away;
     const y = groundHeight(px, pz);
-    if (!Number.isFinite(y)) continue;
+    if (!Number.isFinite(y) || (!inTown && isAmongHouses(px, pz))) continue;
+    if (stage.otherPlayers.some(({ feet }) => Math.hypot(feet[0] - px, feet[2] - pz) < near)) continue;
     if (isInDeepWater(stage, [px, y, pz]) !== swims) continue;
     const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
     if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;

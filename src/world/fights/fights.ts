@@ -248,6 +248,7 @@ export class Fights implements FightHost, OwnFight {
       swimming: world.body.isPlayerSwimming,
       level: world.player.level,
       packs: world.wildsAreHeld,
+      isAmongHouses: (x, z) => isAmongHouses(world, x, z),
       groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
     };
   };
