@@ -36,7 +36,6 @@ function opened(open: (windows: PlayerWindows) => void) {
   const world = testWorld({
     player,
     body: { pos: [0, 0, 0] },
-    combat: { isPlayerDown: () => false },
     controller: { scene: { stage: { collider }, waterAt: () => null } },
     events: { aimed: new Emitter(), looted: new Emitter() } as never,
     played: new Emitter(),
