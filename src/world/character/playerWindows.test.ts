@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
-import { Lifetime } from '../../core/lifetime';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, putAway, STORED } from '../../rules/items/pack';
 import { testCharacter } from '../../rules/testCharacter';
@@ -22,9 +21,7 @@ vi.mock('../../ui/hud/lootList', () => ({
 function opened(open: (windows: PlayerWindows) => void) {
   const player = testCharacter({ items: ['Dagger', 'Torch'].map(makeByName) });
   const piles: Pick<ItemPile, 'items' | 'position'>[] = [];
-  const life = new Lifetime();
   const stage = {
-    life,
     piles: {
       ofOwner: (owner: string) => (owner === DROPPED ? piles : []),
       seedPile: (items: ItemPile['items']) => piles[piles.push({ items, position: [0, 0, 0] }) - 1],
@@ -38,15 +35,14 @@ function opened(open: (windows: PlayerWindows) => void) {
     body: { pos: [0, 0, 0] },
     controller: { scene: { stage: { collider }, waterAt: () => null } },
     events: { aimed: new Emitter(), looted: new Emitter() } as never,
+    combat: { isPlayerDown: () => false },
     played: new Emitter(),
     sharesLand: false,
   });
-  world.combat.isPlayerDown.answer('fights', () => false);
-  const close = vi.fn();
   let host: InventoryHost | null = null;
   vi.mocked(mountEnhancedInventory).mockImplementation((given) => {
     host = given;
-    return close;
+    return () => {};
   });
   const facts = { wagonAtHand: () => false };
   open(
@@ -57,15 +53,8 @@ function opened(open: (windows: PlayerWindows) => void) {
     putAway(player, player.items[0]!, other.items);
     changed();
   };
-  return { life, close, piles, put };
+  return { piles, put };
 }
-
-test('the inventory closes when the scene ends: its piles are saved then', () => {
-  const { life, close } = opened((windows) => windows.openInventory());
-  expect(close).not.toHaveBeenCalled();
-  life.end();
-  expect(close).toHaveBeenCalled();
-});
 
 test('what is dropped is on the ground, even if the pile there has gone while the window was open', () => {
   const { piles, put } = opened((windows) => windows.openInventory());

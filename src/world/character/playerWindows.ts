@@ -160,9 +160,7 @@ export class PlayerWindows {
       return;
     }
     const before = countsOf(world.player);
-    // The piles are saved when the player leaves the scene: what moved later would be lost, or exist twice.
-    const visit = this.fights.stage?.life.part();
-    const close = mountEnhancedInventory({
+    mountEnhancedInventory({
       entity: world.player,
       quick: this.quick,
       weapon: () => this.fights.weapon.arm.weapon,
@@ -178,7 +176,6 @@ export class PlayerWindows {
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
-        visit?.end();
         closed();
         if (!looting) return;
         const haul = [...countsOf(world.player)].map(([key, { haul: item, count }]) => ({
@@ -189,7 +186,6 @@ export class PlayerWindows {
         showHaul(haul.filter(({ count }) => count > 0));
       },
     });
-    visit?.onEnd(close);
   }
 
   openSheet(page: SheetPage): void {
