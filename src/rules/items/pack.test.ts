@@ -7,6 +7,7 @@ import { eatOnTheRoad } from '../survival/eat';
 import { testCharacter } from '../testCharacter';
 import { kindle, kindleAny } from './lights';
 import { makeByName } from './makeItem';
+import { putAway } from './pack';
 
 const USES: readonly (readonly [use: string, thing: string, deed: (who: Entity) => unknown])[] = [
   ['lighting any light', 'Torch', kindleAny],
@@ -25,4 +26,15 @@ it.each(USES)('%s uses up an item, but not one that a quest needs', (_, name, de
     return who.items.filter((item) => item.name === makeByName(name).name).length;
   };
   expect([left(false), left(true)]).toEqual([0, 1]);
+});
+
+it('a wagon takes what a quest needs, but neither itself nor the horse', () => {
+  const items = ['Torch', 'Cart', 'Horse'].map(makeByName);
+  const who = testCharacter({
+    items: [{ ...items[0]!, questItem: true }, ...items.slice(1)],
+    wagonItems: [],
+  });
+  for (const item of [...who.items]) putAway(who, item, who.wagonItems!);
+  expect(who.wagonItems?.map(({ name }) => name)).toEqual(['Torch']);
+  expect(who.items).toHaveLength(2);
 });

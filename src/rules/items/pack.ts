@@ -22,8 +22,11 @@ export function putAway(
   into: ItemRecord[],
   count: number = countOf(item),
 ): ItemRecord | null {
+  const isLoaded = into === entity.wagonItems;
+  // Without horse or wagon in the pack, the player has none, and the load would fall out.
+  if (isLoaded && item.group === 'Transportation') return null;
   // Quest items cannot be put down, unless the quest asks for it.
-  if (item.questItem === true && !item.quest?.drops && into !== entity.wagonItems) return null;
+  if (item.questItem === true && !item.quest?.drops && !isLoaded) return null;
   const taken = takeOut(entity, item, count);
   return taken && addItemToList(into, taken);
 }

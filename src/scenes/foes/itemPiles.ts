@@ -42,6 +42,7 @@ export interface PileWishes {
   /** Size of the sprite in metres. */
   readonly size?: number;
   readonly unsaved?: boolean;
+  /** Default: the same as `unsaved`. A feature that saves the list itself passes false. */
   readonly noStore?: boolean;
   readonly stuckDir?: Vec3 | null;
   readonly radius?: number;
@@ -126,7 +127,7 @@ export class ItemPiles {
       record: wishes.record ?? null,
       archive: wishes.archive ?? LOOT_ARCHIVE,
       unsaved: wishes.unsaved ?? false,
-      noStore: wishes.noStore ?? false,
+      noStore: wishes.noStore ?? wishes.unsaved ?? false,
       stuckDir: wishes.stuckDir ?? null,
     };
     const thing: Thing = {

@@ -21,7 +21,6 @@ export function stuckMissilePile(
     owner: STUCK_OWNER,
     label: missile.name,
     unsaved: true,
-    noStore: true,
     archive: MISSILES_ARCHIVE,
     record: ARROW_RECORD,
     size: 0.5,

@@ -97,7 +97,6 @@ export class RoadRemains {
       label: t('road.remains'),
       record: 0,
       unsaved: true,
-      noStore: true,
     });
     this.#wreck = { remains, stage, piles, pile, laid: items.length, at, told: false };
     stage.collider.addMesh(SOLID, positions, indices, this.#matrixOf(this.#wreck));

@@ -110,7 +110,6 @@ export class Violence {
       radius: 0.7,
       height: 0.5,
       unsaved: true,
-      noStore: true,
     });
     // The remains disappear with the body, once the player has left.
     const { creatures } = this.world.controller.scene.stage;

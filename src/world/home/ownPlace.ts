@@ -146,7 +146,13 @@ export class OwnPlace {
 
   #addChest(piece: PlacedPiece, post: Omit<Thing, 'kind' | 'name' | 'use'>): void {
     const piles = this.fights.stage?.piles;
-    const wishes = { key: `home${piece.id}`, owner: IN_FURNITURE, label: pieceName(piece), unsaved: true };
+    const wishes = {
+      key: `home${piece.id}`,
+      owner: IN_FURNITURE,
+      label: pieceName(piece),
+      unsaved: true,
+      noStore: false,
+    };
     const pile = piles?.seedPile(piece.holds, post.position, { ...post, ...wishes });
     if (!pile) return;
     this.#taken.push(() => piles?.removePile(pile));

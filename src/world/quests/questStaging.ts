@@ -242,7 +242,6 @@ export class QuestStaging {
       owner: OF_QUEST,
       label: record.name,
       record: HEAP_RECORD,
-      noStore: true,
       unsaved: true,
     });
     return () => piles.removePile(pile);

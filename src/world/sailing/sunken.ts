@@ -110,6 +110,7 @@ export class Sunken {
         owner: 'sunken',
         label: t('sea.sunken'),
         unsaved: true,
+        noStore: false,
         archive: LOOT_ARCHIVE,
         record: CHEST_RECORD,
         size: 1,

@@ -132,6 +132,7 @@ export class Holdings {
         radius: 0.5,
         height: 0.9,
         unsaved: true,
+        noStore: false,
       });
     }
     for (const pile of old) piles?.removePile(pile);
