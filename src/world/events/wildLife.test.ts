@@ -95,7 +95,9 @@ it('a cleared camp stays empty until the next band moves in', async () => {
   const visits: string[] = [];
   for (let days = 0; days < 100; days += 10) {
     await goTo(1000);
-    clock.ownMinutes = clock.worldMinutes = BEGIN + days * MINUTES_PER_DAY;
+    clock.worldMinutes = BEGIN + days * MINUTES_PER_DAY;
+    // In the shared world, sleep and journeys take the player's own time only.
+    clock.ownMinutes += 200 * MINUTES_PER_DAY;
     const people = await goTo(0);
     visits.push(`${beaten.has(band().key) ? 'same band' : 'next band'}: ${people > 0 ? 'held' : 'empty'}`);
   }
@@ -111,7 +113,7 @@ it('people who survived an attack are still in their camp when the player comes 
   // Neither the dead nor the loot are there twice, also after a second retreat and a load.
   await goTo(1000);
   for (const section of life.sections) section.load(JSON.parse(JSON.stringify(section.write())) as Json);
-  clock.ownMinutes += MINUTES_PER_DAY;
+  clock.worldMinutes += MINUTES_PER_DAY;
   expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 2]);
   for (const foe of stage.foes) stage.setDead(foe, true);
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);

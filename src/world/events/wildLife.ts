@@ -36,7 +36,8 @@ const SPOILS_ASIDE_M = 1.2;
 const GARRISON = 5;
 
 /** Keyed by site. */
-const CLEARED = savedForm('wildLife', book(moment('minutes'), 1000));
+/** Bands move on by the world's clock, so a camp stays empty by it as well. */
+const CLEARED = savedForm('wildLife', book(moment('worldMinutes'), 1000));
 const LAID = savedForm('wildLoot', book(v.number(), 1000));
 const SURVIVORS = savedForm('wildFolk', book(list(whole(0, 999), 40), 200));
 
@@ -187,7 +188,7 @@ export class WildLife {
   #isEmpty(wild: WildStage, holders: Band | null): boolean {
     const cleared = this.#cleared.get(wild.key);
     if (cleared === undefined) return false;
-    const minutes = this.world.clock.ownMinutes - cleared;
+    const minutes = this.world.clock.worldMinutes - cleared;
     const isRecent = minutes < EMPTY_DAYS * MINUTES_PER_DAY;
     if (!holders) return isRecent;
     const isSameBand = bandOfCamp(this.world, wild, minutes)?.key === holders.key;
@@ -208,7 +209,7 @@ export class WildLife {
     this.#itemCounts.delete(key);
     for (const foe of foes) stage.remove(foe);
     if (isRobbed) {
-      const now = this.world.clock.ownMinutes;
+      const now = this.world.clock.worldMinutes;
       this.#cleared.set(key, now);
       for (const site of this.#survivors.keys())
         if (now - (this.#cleared.get(site) ?? 0) > EMPTY_DAYS * MINUTES_PER_DAY) this.#survivors.delete(site);
