@@ -82,6 +82,7 @@ export class Curses {
         if (isTransformedLycanthrope(world.player)) this.#startle(this.#witnesses());
       }),
       world.played.on((seconds) => this.#update(seconds)),
+      world.playedFrame.on((seconds) => this.#growl(seconds)),
     ];
   }
 
@@ -154,19 +155,18 @@ export class Curses {
     const { player, clock } = this.world;
     const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
     this.#minutes = clock.ownMinutes;
-    if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
-    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds);
+    if (isDead(player)) return;
+    if (isCalledByMoon(this.world)) this.#change(true);
     // Longer steps are sleep or a journey: the player is assumed to have been under cover.
-    else if (minutes > 0 && minutes < LONG_STEP_MINUTES) this.#applySunlight(seconds, minutes);
+    const isShort = minutes > 0 && minutes < LONG_STEP_MINUTES;
+    if (isShort && liveVampirism(player)) this.#applySunlight(seconds, minutes);
   }
 
-  #updateLycanthropy(seconds: number): void {
+  #growl(seconds: number): void {
     const { world } = this;
-    const { player } = world;
-    if (isCalledByMoon(world)) this.#change(true);
     this.#untilGrowl -= seconds;
-    if (this.#untilGrowl > 0) return;
-    const next = lycanthropeMoveSound(player, Math.random);
+    if (this.#untilGrowl > 0 || isDead(world.player)) return;
+    const next = lycanthropeMoveSound(world.player, Math.random);
     this.#untilGrowl = next?.seconds ?? 1;
     if (next) world.playAt(next.sound, world.body.eye, 0.5);
   }
