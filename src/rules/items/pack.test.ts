@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { fletchArrows } from '../crafts/fletching';
 import type { Entity } from '../entity';
-import { brew, isIngredient } from '../magic/brewing';
+import { brew } from '../magic/brewing';
 import { payWithLetters } from '../property/accounts';
 import { eatOnTheRoad } from '../survival/eat';
 import { testCharacter } from '../testCharacter';
@@ -15,7 +15,7 @@ const USES: readonly (readonly [use: string, thing: string, deed: (who: Entity) 
   ['filling a lantern', 'Lamp Oil', (who) => kindle(who, makeByName('Lantern'))],
   ['eating on a journey', 'Bread', (who) => eatOnTheRoad(who, 3)],
   ['making arrows', 'Firewood', (who) => fletchArrows(who.items[0]!, who.items)],
-  ['brewing', 'Clover', (who) => brew(who, who.items.filter(isIngredient))],
+  ['brewing', 'Clover', (who) => brew(who, who.items)],
   ['paying', 'Letter of Credit', (who) => payWithLetters(who, 50)],
 ];
 

@@ -33,13 +33,13 @@ export const ingredientNames = (ingredients: readonly number[]): string =>
 
 /**
  * Brews a potion from one of each item in `offered`, which may name a stack several times. The ingredients
- * are used up even if they make no potion. Does nothing if one is missing.
+ * are used up even if they make no potion. Does nothing if one is missing or must be kept.
  */
 export function brew(entity: Entity, offered: readonly ItemRecord[]): ItemRecord | null {
   const wanted = new Map<ItemRecord, number>();
   for (const item of offered) wanted.set(item, (wanted.get(item) ?? 0) + 1);
   const isThere = [...wanted].every(
-    ([item, n]) => entity.items.includes(item) && (item.stackCount ?? 1) >= n,
+    ([item, n]) => entity.items.includes(item) && isIngredient(item) && (item.stackCount ?? 1) >= n,
   );
   if (offered.length === 0 || !isThere) return null;
   const keys = offered.map(({ templateIndex }) => String(templateIndex));

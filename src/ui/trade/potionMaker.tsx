@@ -34,7 +34,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
   const recipes = recipesOf(entity)
     .map((potion) => {
       const found = potion.recipe.ingredients.map((index) =>
-        entity.items.find(({ templateIndex }) => templateIndex === index),
+        pack.find(({ templateIndex }) => templateIndex === index),
       );
       return {
         potion,
