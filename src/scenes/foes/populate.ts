@@ -19,6 +19,7 @@ import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
 import { IN_CHESTS } from './itemPiles';
+import { isInDeepWater } from './spawnSearch';
 
 /** The row of the loot table for each record of the loot archive. */
 const HOLDS: readonly string[] = [
@@ -72,22 +73,27 @@ export async function populate(
   const random = seededRandom(mapId + Math.floor(minutes / 1440 / REFILL_DAYS) * 7919);
   // Only dungeons have foes and free loot. Furniture in houses has an owner.
   if (scene.mode !== 'dungeon') return;
-  const markers = [...scene.markers()].filter(({ what }) => what.kind === 'foe');
+  const place = encounterPlaceOf(scene.location);
+  const isDeep = ({ position }: { readonly position: Vec3 }) => isInDeepWater(stage, position);
+  // In flooded caves, some rooms are dry. Swimmers would sink into their floor.
+  const markers = [...scene.markers()].filter(
+    (marker) => marker.what.kind === 'foe' && (place !== 'flooded' || isDeep(marker)),
+  );
   const door = scene.arrival(0).position;
   const fromDoor = ({ position }: { readonly position: Vec3 }) => apart(position, door);
   const farthest = Math.max(1, ...markers.map(fromDoor));
-  const place = encounterPlaceOf(scene.location);
   const rules = masterAmong(markers, fromDoor);
   const isVaried = place !== 'start' && readSetting('World', 'VariedDungeonMonsters');
   const foes = markers.map((marker, index) => {
     const depth = fromDoor(marker) / farthest;
+    const home = place !== 'flooded' && isDeep(marker) ? 'water' : place;
     const entity =
-      (marker === rules ? drawMaster(place, level, random) : null) ??
+      (marker === rules ? drawMaster(home, level, random) : null) ??
       (marker.what.value >= 0
         ? createFoe(marker.what.value, level, random)
         : isVaried
-          ? drawAnyFoe(place, level, random)
-          : drawFoe(place, level, random, depth));
+          ? drawAnyFoe(home, level, random)
+          : drawFoe(home, level, random, depth));
     const isSeasoned =
       level >= SEASONED_MIN_LEVEL && depth > SEASONED_MIN_DEPTH && random() < SEASONED_CHANCE;
     if (isSeasoned && !entity.rank && !entity.grown) giveRank(entity, 'seasoned');
