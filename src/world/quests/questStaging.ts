@@ -14,6 +14,7 @@ import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/where
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { thingsAround } from '../../quests/roomThings';
 import { isStory } from '../../quests/script/definition';
+import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { GOLD_RECORD, HEAP_RECORD, OF_QUEST } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
@@ -26,6 +27,7 @@ import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 import { type FurnishedRoom, furnish, showRoom } from './questRooms';
+import { questSpots } from './questSpots';
 
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
@@ -39,6 +41,7 @@ interface SpotWishes {
   readonly kind?: 'quest' | 'questItem';
   /** At the far end of a dungeon, not near its entrance. */
   readonly isFar?: boolean;
+  readonly swims?: boolean;
 }
 
 export class QuestStaging {
@@ -196,11 +199,11 @@ export class QuestStaging {
   }
 
   /** The marker with this number, otherwise a free one. Each part of a dungeon numbers its own markers. */
-  #spot(scene: InnerScene, marker: number, { kind = 'quest', isFar = false }: SpotWishes = {}): Spot {
-    const markers: Found<Marker>[] = [...scene.markers()];
-    const own = markers.filter(({ what }) => what.kind === kind);
+  #spot(scene: InnerScene, marker: number, wishes: SpotWishes = {}): Spot {
+    const { kind = 'quest', isFar = false, swims = false } = wishes;
+    const own = kind === 'quest' ? [] : [...scene.markers()].filter(({ what }) => what.kind === kind);
     const isNumber = ({ what }: Found<Marker>) => what.value === marker;
-    const spots = own.length > 0 ? own : markers.filter(({ what }) => what.kind === 'quest');
+    const spots = own.length > 0 ? own : questSpots(scene, swims);
     const nth = isFar ? spots.findLast(isNumber) : spots.find(isNumber);
     const numbered = nth ?? spots[marker];
     const things = [...scene.stage.things];
@@ -223,10 +226,11 @@ export class QuestStaging {
    * In houses without a fixed marker, foes stand as far from the door as possible. One that waits to be spoken to stands
    * where people do.
    */
-  #foeSpot(scene: InnerScene, { marker, restrained }: FoeResource, isFar: boolean): Spot {
-    const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+  #foeSpot(scene: InnerScene, { marker, restrained, type }: FoeResource, isFar: boolean): Spot {
+    const swims = foeRow(type).moves === 'swims';
+    const spots = questSpots(scene, swims);
     if (marker >= 0 || restrained || scene.mode === 'dungeon' || spots.length === 0) {
-      return this.#spot(scene, marker, { isFar });
+      return this.#spot(scene, marker, { isFar, swims });
     }
     const [x, , z] = scene.arrival(0).position;
     const away = ({ position }: Spot) => Math.hypot(position[0] - x, position[2] - z);

@@ -8,6 +8,7 @@ import { questRespawn } from '../character/respawn';
 import { inMiddle } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestSites } from './questSites';
+import { questSpots } from './questSpots';
 
 export class QuestTravels {
   #location: LocationRecord | null = null;
@@ -59,7 +60,7 @@ export class QuestTravels {
         pixel,
         buildingKey,
         arrive: (scene) => {
-          const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
+          const spots = questSpots(scene);
           const numbered = spots.find(({ what }) => what.value === marker);
           return numbered ?? (marker === null ? undefined : spots[marker]) ?? scene.arrival(0);
         },

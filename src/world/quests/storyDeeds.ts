@@ -10,6 +10,7 @@ import { QuestTables } from '../../quests/script/tables';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
+import { questSpots } from './questSpots';
 
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
@@ -56,10 +57,10 @@ export class StoryDeeds {
   }
 
   #isAtFarEnd(): boolean {
-    const markers = [...(this.world.controller.inner?.markers() ?? [])];
-    const goal = markers.findLast(({ what }) => what.kind === 'quest')?.position;
+    const { inner } = this.world.controller;
+    const goal = inner && questSpots(inner).at(-1)?.position;
     const [x, , z] = this.world.body.pos;
-    return goal !== undefined && Math.hypot(goal[0] - x, goal[2] - z) < REACHED_M;
+    return goal != null && Math.hypot(goal[0] - x, goal[2] - z) < REACHED_M;
   }
 
   /** Called when the player uses a quest item. Returns true if the main quest handled it. */
