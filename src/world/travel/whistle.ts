@@ -4,6 +4,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { command, deploy, leaveHorse } from '../../rules/property/transport';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { isAfloat } from '../underfoot';
 import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
@@ -19,7 +20,9 @@ export class Whistle {
   #left = 0;
 
   constructor(
-    private readonly world: Uses<'body' | 'control' | 'controller' | 'freeGround' | 'playAt'>,
+    private readonly world: Uses<
+      'body' | 'control' | 'controller' | 'freeGround' | 'groundHeight' | 'playAt' | 'sea'
+    >,
     private readonly host: TeamHost,
     private readonly team: Team,
     /** Places it beside the player. */
@@ -52,7 +55,7 @@ export class Whistle {
     if (this.#left <= 0) return;
     this.#left -= seconds;
     const { record, transport, wishes } = this.host;
-    const isOver = transport !== 'Foot' || this.world.controller.mode !== 'exterior';
+    const isOver = transport !== 'Foot' || this.world.controller.mode !== 'exterior' || isAfloat(this.world);
     const away = this.team.horseDistance;
     if (isOver) this.#left = 0;
     else if (away !== null && away < wishes.distance + ARRIVED_M) {
