@@ -10,17 +10,28 @@ interface Floor {
   readonly texture: string;
 }
 
-/** The highest upward face below a height, in the model's coordinates. */
+/**
+ * The highest upward face below a height, in the model's coordinates. Without arrays and iterators: each step asks for
+ * the floor, of all models around.
+ */
 function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | null {
   const { positions, indices, subMeshes } = mesh;
   let found: Floor | null = null;
-  for (const { textureArchive, textureRecord, startIndex, primitiveCount } of subMeshes) {
+  for (let part = 0; part < subMeshes.length; part++) {
+    const { textureArchive, textureRecord, startIndex, primitiveCount } = subMeshes[part]!;
     for (let at = startIndex; at < startIndex + primitiveCount * 3; at += 3) {
-      const [a, b, c] = [indices[at]! * 3, indices[at + 1]! * 3, indices[at + 2]! * 3];
-      const [ax, az] = [positions[a]! - x, positions[a + 2]! - z];
-      const [bx, bz] = [positions[b]! - x, positions[b + 2]! - z];
-      const [cx, cz] = [positions[c]! - x, positions[c + 2]! - z];
-      const [u, v, w] = [bx * cz - cx * bz, cx * az - ax * cz, ax * bz - bx * az];
+      const a = indices[at]! * 3;
+      const b = indices[at + 1]! * 3;
+      const c = indices[at + 2]! * 3;
+      const ax = positions[a]! - x;
+      const az = positions[a + 2]! - z;
+      const bx = positions[b]! - x;
+      const bz = positions[b + 2]! - z;
+      const cx = positions[c]! - x;
+      const cz = positions[c + 2]! - z;
+      const u = bx * cz - cx * bz;
+      const v = cx * az - ax * cz;
+      const w = ax * bz - bx * az;
       const all = u + v + w;
       // Skips faces whose outline does not contain the point.
       if (Math.abs(all) < 1e-9 || u * all < 0 || v * all < 0 || w * all < 0) continue;

@@ -44,31 +44,28 @@ export function colourPixels(bitmap: Bitmap, dye: number = DYES.Unchanged): Pixe
 /** Copies colours into transparent neighbours, so that linear filtering finds no black at the edges. */
 export function bled({ width, height, data }: Pixels): Pixels {
   const out = data.slice();
+  const pixels = new Uint32Array(out.buffer);
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
-      const at = (y * width + x) * 4;
-      if (data[at + 3] !== 0) continue;
-      for (const [dx, dy] of AROUND) {
-        const [px, py] = [x + dx, y + dy];
-        const from = (py * width + px) * 4;
-        if (px < 0 || py < 0 || px >= width || py >= height || data[from + 3] === 0) continue;
-        for (let part = 0; part < 3; part++) out[at + part] = data[from + part]!;
+      const at = y * width + x;
+      if (pixels[at]! >>> 24 !== 0) continue;
+      // Without arrays and iterators: a plant is painted within a frame.
+      for (let side = 0; side < ASIDE.length; side++) {
+        const px = x + ASIDE[side]!;
+        const py = y + ABOVE[side]!;
+        if (px < 0 || py < 0 || px >= width || py >= height) continue;
+        const neighbour = pixels[py * width + px]!;
+        if (neighbour >>> 24 === 0) continue;
+        pixels[at] = neighbour & 0xffffff;
         break;
       }
     }
   }
   return { width, height, data: out };
 }
-const AROUND = [
-  [0, 1],
-  [1, 0],
-  [-1, 0],
-  [0, -1],
-  [1, 1],
-  [-1, 1],
-  [1, -1],
-  [-1, -1],
-] as const;
+/** The eight neighbours of a pixel, nearest first. */
+const ASIDE = Int8Array.of(0, 1, -1, 0, 1, -1, 1, -1);
+const ABOVE = Int8Array.of(1, 0, 0, -1, 1, 1, -1, -1);
 
 export function hasHoles({ data }: Pixels): boolean {
   for (let at = 3; at < data.length; at += 4) if (data[at] === 0) return true;
