@@ -56,6 +56,9 @@ test('a loaded game and the recall spell lead back into the private dungeon', ()
     owners.push(instances.owner);
     left.emit(cave);
     if (times === 2) owners.push(instances.owner);
+    // A journey to a friend in a house, on which the player is in no dungeon.
+    instances.owner = null;
+    entered.emit({ mode: 'interior' });
   }
   expect(owners).toEqual(['ben', 'ben', null]);
 });

@@ -29,14 +29,17 @@ export class Instances {
     const { entered, left } = world.controller;
     this.#undo = [
       entered.on(({ mode, location }) => {
+        // A loaded game and a journey to a friend lead through the open land.
+        if (mode === 'exterior') return;
+        const isSet = this.#isSet;
+        this.#isSet = false;
         if (mode !== 'dungeon' || !location) return;
         const { mapId } = location.mapTableData;
-        if (!this.#isSet) {
+        if (!isSet) {
           // Not through the door: by a recall, or moved by a quest.
           const known = this.#last.get(mapId);
           this.#owner = known === undefined && this.#isOfQuest(location) ? this.#own : (known ?? null);
         }
-        this.#isSet = false;
         this.#last.set(mapId, this.#owner);
       }),
       // Not when the player arrives outside: a loaded game leads through there into its dungeon.
