@@ -177,7 +177,7 @@ export class OnlineWorld {
   #look = '';
   #pixel: unknown = null;
   #began = false;
-  /** Deals may have come while there was no connection, so the notice was lost. */
+  /** Deals may have come while there was no connection. Fetched with the next welcome. */
   #mayLackDeals = true;
   #breach: Breach | null = null;
   readonly #corner: [number, number, number] = [0, 0, 0];
@@ -350,7 +350,6 @@ export class OnlineWorld {
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
       client.welcomed.on(() => {
         if (this.#mayLackDeals) void this.#fetchDeals();
-        this.#mayLackDeals = false;
       }),
       world.arrived.on(() => this.save()),
       () => clearInterval(unseen),
@@ -470,7 +469,10 @@ export class OnlineWorld {
 
   /** Fetches deals that came without a request, for example from the market. */
   async #fetchDeals(): Promise<void> {
+    this.#mayLackDeals = false;
     const answer = await accountClient.ask('deals', { id: this.start.character });
+    // After a restart, the relay may be there before the account service.
+    if (!answer.ok) this.#mayLackDeals = true;
     if (!answer.ok || !this.#began) return;
     const fresh = this.#settle(readDeals(answer['deals']));
     if (fresh.length === 0) return;
