@@ -213,7 +213,7 @@ export class Duelling {
     const hindrance = duelHindrance({
       outdoors: this.world.controller.mode === 'exterior',
       distance: metresTo(this.world, peer),
-      busy: busy || this.fights.enemiesNearby,
+      busy: busy || this.world.combat.inBattle(),
     });
     return hindrance ? t(`duel.${hindrance}`) : '';
   }

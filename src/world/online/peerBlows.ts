@@ -65,6 +65,11 @@ export class PeerBlows {
     if (this.tell(peer, { weapon: weapon && readItemRecord(weapon), ...how })) delete weapon?.poison;
   }
 
+  /** Whether an opponent is near enough to shoot at the player. */
+  get areInRange(): boolean {
+    return this.rivals().some((peer) => metresTo(this.world, peer) <= SHOT_M);
+  }
+
   #meets({ feet }: PeerRecord, reach: number): boolean {
     if (!feet) return false;
     const { body, control } = this.world;

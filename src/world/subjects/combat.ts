@@ -15,8 +15,11 @@ export interface FoeCall {
 }
 
 export class Combat {
-  /** Fights with the player, ashore, at sea and with another player. Each returns what is left of their strength or hull, from 0 to 1. */
-  readonly battles = query<[], number>()('fights', 'ships', 'duel');
+  /**
+   * Fights with the player: ashore, at sea and with other players. Each returns what is left of their strength or hull,
+   * from 0 to 1.
+   */
+  readonly battles = query<[], number>()('fights', 'ships', 'duel', 'guildBattle');
   readonly harmPlayer = answeredBy<[points: number, by: TrapKind], void>()('fights');
   /** The player has died, and nobody has helped them up. Healing does not change that. */
   readonly isPlayerDown = answeredBy<[], boolean>()('fights');

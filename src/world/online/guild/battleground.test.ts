@@ -9,19 +9,20 @@ import type { Fights } from '../../fights/fights';
 import { testWorld } from '../../testWorld';
 import { Battleground } from './battleground';
 
-/** Ann stands on the ground of a battle that has begun. */
+/** Ann stands on the ground of a battle that has begun, beside an opponent. */
 async function joinBattle() {
   const player = testCharacter();
   const here = { x: 3, y: 4 };
   const world = testWorld({
     player,
+    body: { pos: [0, 0, 0] },
     controller: { mode: 'exterior' },
     streamer: { current: here },
     data: { maps: { placeOn: () => null } },
   });
   const client = {
     guildOk: true,
-    peers: new Map(),
+    peers: new Map([['bo', { id: 'bo', feet: [1, 0, 0] }]]),
     notice: new Emitter<[kind: string, args: UnknownRecord]>(),
     on: () => () => {},
     serviceTime: () => 2000,
@@ -30,7 +31,7 @@ async function joinBattle() {
     record: { s: 'b', ...here, c: mapIdOf(here), i: 1, e: 600 },
     attack: { id: 'owls', name: 'Owls' },
     defend: { id: 'cats', name: 'Cats' },
-    roll: { ann: { side: 'attack', down: false } },
+    roll: { ann: { side: 'attack', down: false }, bo: { side: 'defend', down: false } },
   };
   const service = { ask: async () => ({ ok: true, battle, town: 'Aldcroft' }) };
   const battleground = new Battleground(
@@ -44,8 +45,15 @@ async function joinBattle() {
     battleground.update(60);
     await new Promise((resolve) => setTimeout(resolve));
   }
-  return { battleground, client, player, duty: () => world.hud.duty.first()?.name };
+  return { battleground, world, client, player, duty: () => world.hud.duty.first()?.name };
 }
+
+test('an opponent nearby prevents rest and journeys', async () => {
+  const { world, client } = await joinBattle();
+  expect(world.combat.inBattle()).toBe(true);
+  client.notice.emit('battleOver', {});
+  expect(world.combat.inBattle()).toBe(false);
+});
 
 test('who has died elsewhere is not raised by the end of the battle', async () => {
   const { client, player, duty } = await joinBattle();

@@ -58,6 +58,9 @@ export class Battleground {
     );
     world.hud.duty.answer('guildBattle', () => this.#duty());
     world.combat.savedFromDeath.answer('guildBattle', () => this.#fall());
+    world.combat.battles.answer('guildBattle', () =>
+      this.blows.areInRange ? world.player.health / world.player.maxHealth : null,
+    );
     world.combat.strikeOther.answer('guildBattle', (weapon, swing, reach) =>
       this.blows.strike(weapon, swing, reach),
     );
