@@ -33,7 +33,7 @@ export class KindSpells {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'clock' | 'control' | 'controller' | 'events' | 'playAt' | 'player'
+      'body' | 'clock' | 'combat' | 'control' | 'controller' | 'events' | 'playAt' | 'player'
     >,
     private readonly client: RareziSessionClient,
     private readonly party: Party,
@@ -107,7 +107,7 @@ export class KindSpells {
     const { world, client, party } = this;
     const peer = client.peers.get(from);
     const now = performance.now();
-    if (!peer?.feet || now - this.#tookAt < MIN_INTERVAL_MS || world.player.health <= 0) return;
+    if (!peer?.feet || now - this.#tookAt < MIN_INTERVAL_MS || world.combat.isPlayerDown()) return;
     if (!party.isMate(from) && !readSetting('Peers', 'Spells')) return;
     if (flatDistance(peer.feet, world.body.pos) > THROW_M + AREA_M) return;
     this.#tookAt = now;

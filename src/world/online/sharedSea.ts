@@ -201,7 +201,7 @@ export class SharedSea {
     if (!left || this.#peerBoats.foughtDeckOf(left.owner)) return;
     this.#leftFor = null;
     const boat = this.#peerBoats.boatByUid(left.owner, left.uid);
-    if (boat && world.player.health > 0 && sailing.fleet.distanceTo(boat) < RETURN_RANGE_M)
+    if (boat && !world.combat.isPlayerDown() && sailing.fleet.distanceTo(boat) < RETURN_RANGE_M)
       this.#board(left.owner, left.uid, boat);
   }
 

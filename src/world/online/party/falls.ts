@@ -38,7 +38,7 @@ export class Falls {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'player'>,
+    private readonly world: Uses<'body' | 'combat' | 'player'>,
     fights: Pick<Fights, 'getUp'>,
     private readonly client: RareziSessionClient,
     party: Party,
@@ -46,11 +46,11 @@ export class Falls {
   ) {
     this.#undo = [
       client.on('helpsUp', (from) => {
-        const { player, body } = world;
+        const { player, body, combat } = world;
         const feet = client.peers.get(from)?.feet;
         // The friend's game shows the player where they were a moment ago. Where the friend is may not be known yet.
         const isFar = feet != null && flatDistance(feet, body.pos) > HELP_RANGE_M * 2;
-        if (!party.isMate(from) || isFar || player.health > 0) return;
+        if (!party.isMate(from) || isFar || !combat.isPlayerDown()) return;
         fights.getUp(HELPED_HEALTH);
         recover(player, HELPED_HEALTH);
         hudText(t('party.helpedUp', { name: party.nameOf(from) }));

@@ -161,7 +161,7 @@ export class Journeys {
 
   #hearCall(from: string, { name: told, pixel, members }: Body<'journeyCalled'>): void {
     // The leader knows who is near. This game may not have the leader's position yet.
-    if (this.world.player.health <= 0 || !members.includes(this.party.self)) return;
+    if (this.world.combat.isPlayerDown() || !members.includes(this.party.self)) return;
     const { maps } = this.world.data;
     // The leader's game may be in another language.
     const name = nameOfPlace(maps.placeOn(pixel.x, pixel.y)) || told;
