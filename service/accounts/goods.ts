@@ -116,7 +116,8 @@ const itemsInHouse = (house: unknown): readonly ItemRecord[] =>
 
 /**
  * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats, on the ground, in
- * chests of dungeons and in the bank, or taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
+ * chests of dungeons and in the bank, or taken away for a sentence in the arena. What is left out here counts as lost,
+ * and later as a new gain.
  */
 export function ownedInSave(save: UnknownRecord): Owned {
   const known = read.get(save);

@@ -253,7 +253,7 @@ export const CHARTERS: Answers<
     const guild = await lockGuildFor('callBattles', call);
     const own = await sql`select from charters where guild = ${guild.id}`;
     if (own.length > 0) throw new Refusal('guildSeat');
-    // It may win the other town's.
+    // The battle may bring it one, and a guild holds only one.
     if (await isAtWar(sql, guild)) throw new Refusal('guildBattle');
     await spend(call, guild, PRICES.charter);
     const [taken] = await sql`

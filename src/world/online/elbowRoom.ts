@@ -67,7 +67,7 @@ export class ElbowRoom {
       control.face(Math.atan2(nearest.dx, nearest.dz));
   }
 
-  /** Returns whether somebody stood here. */
+  /** Returns whether another player stood here. */
   #stepAside({ x, z }: { readonly x: number; readonly z: number }): boolean {
     const { body } = this.world;
     const taken = [...this.client.peers.values()].flatMap(({ pose }) => pose ?? []);
