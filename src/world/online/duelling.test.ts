@@ -165,7 +165,7 @@ test('arrows and harmful spells only reach the opponent', () => {
   ]);
 });
 
-test('a spell ends with the duel, before it can kill, but not the powers of worn items', () => {
+test.each(['won', 'broken off'])('spells end with a duel that is %s, worn powers do not', (ending) => {
   const stage = {
     prepare: async () => {},
     strikeBySpell: ({ entity }: Fighter, target: Fighter, spell: SpellRecord) => {
@@ -174,7 +174,7 @@ test('a spell ends with the duel, before it can kill, but not the powers of worn
       reapplyHeldEnchantments(target.entity);
     },
   };
-  const { player, says, agrees, count } = meetBo(stage);
+  const { duelling, player, says, agrees, count } = meetBo(stage);
   const ring = { ...makeByName('Ring'), enchantments: [{ type: powerType('Focus'), param: 5 }] };
   player.items.push(ring);
   equipItem(player, ring);
@@ -184,7 +184,8 @@ test('a spell ends with the duel, before it can kill, but not the powers of worn
   says('duelBlow', { spell: spellOf(56)! });
   const effects = () => player.activeEffects.map(({ kind }) => kind);
   expect(effects()).toEqual(['light', 'continuousDamage', 'Focus']);
-  says('duelOver', 'lost');
+  if (ending === 'broken off') duelling.breakOff();
+  else says('duelOver', 'lost');
   expect(effects()).toEqual(['light', 'Focus']);
 });
 

@@ -359,10 +359,8 @@ export class Duelling {
     if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live' && duel.state !== 'counting') {
       if (performance.now() - duel.at > CHALLENGE_MS) this.#end('drawn');
-    } else if (this.#isBrokenOff(duel)) {
-      this.#sendOver(duel.peer, 'drawn');
-      this.#end('drawn');
-    } else if (duel.state === 'counting') this.#prepare(duel);
+    } else if (this.#isBrokenOff(duel)) this.breakOff();
+    else if (duel.state === 'counting') this.#prepare(duel);
     else this.#sendHealth(duel);
   }
 
@@ -401,9 +399,15 @@ export class Duelling {
     return true;
   }
 
+  /** Ends the duel without a winner. Call before the last save, which must not have its wounds. */
+  breakOff(): void {
+    if (!this.#duel) return;
+    this.#sendOver(this.#duel.peer, 'drawn');
+    this.#end('drawn');
+  }
+
   end(): void {
-    if (this.#duel) this.#sendOver(this.#duel.peer, 'drawn');
-    this.#duel = null;
+    this.breakOff();
     this.blows.end();
     for (const undo of this.#undo) undo();
   }

@@ -328,6 +328,7 @@ export class OnlineWorld {
     const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), HIDDEN_INTERVAL_MS);
     const closing = () => {
       accountClient.isClosing = true;
+      this.#duelling.breakOff();
       this.save();
       accountClient.isClosing = false;
     };
@@ -577,6 +578,7 @@ export class OnlineWorld {
   }
 
   end(): void {
+    this.#duelling.breakOff();
     // Save first: the features still have what belongs in it, such as the boat that the player sits in.
     this.save();
     this.#began = false;
