@@ -84,6 +84,8 @@ export class Quest {
   gainedBefore: ReadonlySet<string> = new Set();
   /** Unanswered questions. The quest is paused until they are answered. */
   questions: RaisedMessage[] = [];
+  /** A friend is being asked something. Not saved: after loading, the friend may not be there to answer. */
+  isFriendAsked = false;
   /** Set if friends do this quest together. */
   together: Together | null = null;
   waitingEvents: QuestEvent[] = [];
@@ -377,8 +379,7 @@ export class Quest {
   /** Settings of a foe's creatures. While the player or a friend is asked something, they wait for the answer. */
   orders(foe: FoeResource): FoeOrders {
     const { type: kind, team, infighting, spells } = foe;
-    const isOpen = this.questions.length > 0 || (this.together?.asked?.messages.length ?? 0) > 0;
-    const restrained = foe.restrained || isOpen;
+    const restrained = foe.restrained || this.questions.length > 0 || this.isFriendAsked;
     return { ref: this.ref(foe.symbol), kind, restrained, team, infighting, spells };
   }
 

@@ -153,6 +153,11 @@ _paid_ task:
     ann.hurt();
     meet();
     expect([waits(), orders.at(-1)]).toEqual([true, true]);
+    // He goes on without her, and she cannot answer.
+    const alone = new QuestEngine(completeHost(new TestGame()), ben.engine.library);
+    questSection(alone).load(questSection(ben.engine).write());
+    const his = alone.getQuest(quest.uid)!;
+    expect(his.orders(his.getFoe('_beast')!).restrained).toBe(false);
     ann.answer(1);
     meet();
     expect([waits(), orders.at(-1)]).toEqual([false, false]);

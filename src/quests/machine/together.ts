@@ -169,6 +169,7 @@ export function takeOverQuestions(quest: Quest, friend: string): boolean {
   const { asked } = quest.together ?? {};
   if (asked?.by !== friend || asked.messages.length === 0) return false;
   delete quest.together!.asked;
+  quest.isFriendAsked = false;
   for (const { work } of [...quest.tasks.values()])
     for (const line of work)
       if (line.typeName.startsWith('Prompt') && asked.messages.includes(Number(line.fields['message'])))
@@ -201,6 +202,7 @@ export function takeNews(quest: Quest, news: QuestNews, isFirst = false): readon
     takePart(quest, name, state, taken);
     if (name === 'asked') {
       together.asked = { by, messages: Array.isArray(state) ? state.map(Number) : [] };
+      quest.isFriendAsked = together.asked.messages.length > 0;
       quest.commandFoes();
     }
     together.parts[name] = { turn, by, state: '' };
