@@ -53,6 +53,30 @@ test.each([
   },
 );
 
+test('a text that waits for the end of a fight does not cover the loading screen behind a door', async () => {
+  let isFighting = true;
+  let [flee, arrive] = [() => {}, () => {}];
+  const world = testWorld({
+    windowsPause: false,
+    combat: { inBattle: () => isFighting, isPlayerDown: () => false },
+    untilVisible: () => (isFighting ? Promise.resolve() : new Promise<void>((done) => (arrive = done))),
+    until: (isDone) =>
+      new Promise((resolve) => {
+        flee = () => isDone() && resolve();
+        flee();
+      }),
+  });
+  new QuestMessages(world).tell({ lines: [{ text: 'Time is running out.' }] });
+  await new Promise((done) => setTimeout(done));
+  isFighting = false;
+  flee();
+  await new Promise((done) => setTimeout(done));
+  expect(messageBox).not.toHaveBeenCalled();
+  arrive();
+  await new Promise((done) => setTimeout(done));
+  expect(messageBox).toHaveBeenCalledTimes(1);
+});
+
 test('the dead are asked nothing until somebody has helped them up', async () => {
   let isDown = true;
   let look = () => {};

@@ -80,12 +80,16 @@ export class QuestMessages {
 
   constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
     this.#queue = new MessageQueue(async () => {
-      await world.untilVisible();
       // With other players here nothing pauses: a box would cover a fight, or get a click that was meant for another window.
       // Questions and moves cannot wait for the end of a fight: the foe that begs for its life, or sends the player away,
       // would be dead by then.
-      const isFree = () => !anyWindowOpen() && (this.#urgent > 0 || !world.combat.inBattle());
-      await world.until(() => !world.combat.isPlayerDown() && (world.windowsPause || isFree()));
+      const isUndisturbed = () => !anyWindowOpen() && (this.#urgent > 0 || !world.combat.inBattle());
+      const isFree = () => !world.combat.isPlayerDown() && (world.windowsPause || isUndisturbed());
+      // A fight also ends when the player flees through a door, which shows a loading screen.
+      do {
+        await world.until(isFree);
+        await world.untilVisible();
+      } while (!isFree());
     });
   }
 
