@@ -12,14 +12,15 @@ type PackAnswers = Pick<QuestHost, 'addToPack' | 'removeFromPack' | 'carriesQues
 /** A quest item as it lies in the world or is carried by a foe. */
 export const inWorld = (record: ItemRecord, quest: QuestRef): ItemRecord => ({ ...record, quest });
 
-const isIt =
+/** Finds the item or the foes with this reference. */
+export const isOfQuest =
   ({ uid, symbol }: QuestRef) =>
-  ({ quest }: ItemRecord) =>
+  ({ quest }: { readonly quest?: QuestRef | null | undefined }): boolean =>
     quest?.uid === uid && quest.symbol === symbol;
 
 export function questPack(player: () => Entity): PackAnswers {
   const itemOf = (ref: QuestRef) =>
-    player().items.find(isIt(ref)) ?? (player().wagonItems ?? []).find(isIt(ref));
+    player().items.find(isOfQuest(ref)) ?? (player().wagonItems ?? []).find(isOfQuest(ref));
   return {
     addToPack: (item, ref) => {
       const carried = itemOf(ref);
@@ -29,7 +30,7 @@ export function questPack(player: () => Entity): PackAnswers {
     },
     removeFromPack: (ref) => {
       for (const list of [player().items, player().wagonItems ?? []]) {
-        const item = list.find(isIt(ref));
+        const item = list.find(isOfQuest(ref));
         if (item) takeOut(player(), item, countOf(item), list);
       }
     },

@@ -337,6 +337,11 @@ export class Fights implements FightHost, OwnFight {
     this.#memory.removeFoes(ref);
   }
 
+  /** Removes a quest's item from the foes and bodies in the scenes that the player has left. */
+  takeFromAbsentFoes(ref: QuestRef): void {
+    this.#memory.removeItem(ref);
+  }
+
   /** Removes and returns all items that the player has dropped in a scene that they are not in. */
   takeDropped(sceneKey: string): ItemRecord[] {
     return this.#memory.takeDropped(sceneKey);

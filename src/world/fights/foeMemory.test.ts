@@ -125,6 +125,22 @@ it('a foe that its quest has removed while the player was away is gone', async (
   expect(later.foes.map(({ key }) => key)).toEqual([ghosts[1]!.key]);
 });
 
+it('an item that its quest has moved elsewhere is not on the body that the player has left', async () => {
+  const memory = new FoeMemory(world);
+  const { stage, add } = testFight();
+  const thief = add(FOE.Thief, 0, 5);
+  for (const symbol of ['_ring', '_note'])
+    thief.loot.push({ ...makeByName('Torch'), quest: { uid: 3, symbol } });
+  thief.entity.health = 0;
+  stage.update(0.1);
+  memory.save('cave', stage, true);
+  memory.removeItem({ uid: 3, symbol: '_ring' });
+  const { stage: later } = testFight();
+  await memory.restore('cave', later, null);
+  const found = later.foes.flatMap(({ loot }) => loot.flatMap(({ quest }) => quest?.symbol ?? []));
+  expect(found).toEqual(['_note']);
+});
+
 it('a body stays while a quest needs what it carries, however long ago it fell', async () => {
   const left = async (uid: number) => {
     const { stage, add } = testFight();

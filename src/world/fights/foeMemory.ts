@@ -8,6 +8,7 @@ import { recordOf } from '../../core/loose';
 import { type Json, refill, savedForm } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
+import { isOfQuest } from '../../quests/machine/questPack';
 import type { QuestRef } from '../../quests/questHost';
 import type { ItemRecord } from '../../rules/items/item';
 import { DROPPED, STORED } from '../../rules/items/pack';
@@ -32,6 +33,8 @@ export const SAVED_FOES = savedForm('foes', book(savedScene, MAX_SCENES + 30));
 /** The player has dropped it, or put something into the chest. */
 const isPlayers = ({ owner, items }: SavedScene['piles'][number]): boolean =>
   owner === DROPPED || (owner === STORED && items.length > 0);
+
+type SavedFoe = NonNullable<SavedScene['foes']>[number];
 
 /** What stays of a scene when new foes replace the old ones. */
 const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
@@ -110,13 +113,21 @@ export class FoeMemory {
   }
 
   /** Removes a quest's living foes from all saved scenes. */
-  removeFoes({ uid, symbol }: QuestRef): void {
+  removeFoes(ref: QuestRef): void {
+    const isTheirs = isOfQuest(ref);
+    this.#changeFoes((foe) => (foe.diedAt === null && isTheirs(foe) ? [] : [foe]));
+  }
+
+  /** Removes a quest's item from the foes and bodies of all saved scenes. */
+  removeItem(ref: QuestRef): void {
+    const isIt = isOfQuest(ref);
+    this.#changeFoes((foe) => [{ ...foe, loot: foe.loot.filter((item) => !isIt(item)) }]);
+  }
+
+  #changeFoes(change: (foe: SavedFoe) => readonly SavedFoe[]): void {
     for (const [sceneKey, scene] of this.#scenes) {
-      const foes = scene.foes?.filter(
-        ({ quest, diedAt }) => diedAt !== null || quest?.uid !== uid || quest.symbol !== symbol,
-      );
-      if (!foes || foes.length === scene.foes?.length) continue;
-      const left = { ...scene, foes };
+      if (!scene.foes) continue;
+      const left = { ...scene, foes: scene.foes.flatMap(change) };
       this.#scenes.set(sceneKey, left);
       if (this.#known === scene) this.#known = left;
     }

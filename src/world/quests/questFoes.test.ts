@@ -103,7 +103,7 @@ function foesOf(
   const handle = vi.fn();
   const getQuest = vi.fn((): unknown => found);
   const engine = { getQuest, quests: new Map(), handle } as unknown as QuestEngine;
-  const fights = { stage, removeAbsentFoes: () => {} } as unknown as Fights;
+  const fights = { stage, removeAbsentFoes: () => {}, takeFromAbsentFoes: () => {} } as unknown as Fights;
   const raidSpots = () => deck;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
   return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, state };

@@ -10,7 +10,7 @@ import { readTable, text, whole } from '../../core/table';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
-import { inWorld } from '../../quests/machine/questPack';
+import { inWorld, isOfQuest } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
 import { sendAgain } from '../../quests/statements/foes';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -153,8 +153,8 @@ export class QuestFoes {
     return this.fights.stage?.foes ?? [];
   }
 
-  #of({ uid, symbol }: QuestRef): readonly Foe[] {
-    return this.#onStage.filter(({ quest }) => quest?.uid === uid && quest.symbol === symbol);
+  #of(ref: QuestRef): readonly Foe[] {
+    return this.#onStage.filter(isOfQuest(ref));
   }
 
   #livingOf(ref: QuestRef): readonly Foe[] {
@@ -190,12 +190,13 @@ export class QuestFoes {
       const carrier = foes.find(({ dead }) => !dead) ?? foes.at(-1);
       if (carrier) (carrier.pile?.items ?? carrier.loot).push(inWorld(item, thing));
     },
-    takeFromFoes: ({ uid, symbol }) => {
+    takeFromFoes: (ref) => {
       for (const { loot, pile } of this.#onStage) {
         const items = pile?.items ?? loot;
-        const at = items.findIndex(({ quest }) => quest?.uid === uid && quest.symbol === symbol);
+        const at = items.findIndex(isOfQuest(ref));
         if (at >= 0) items.splice(at, 1);
       }
+      this.fights.takeFromAbsentFoes(ref);
     },
     freeFoes: (uid) => {
       // Foes that are still loading stay: a quest can end right after it has sent them.
@@ -424,15 +425,14 @@ export class QuestFoes {
   /** Items that the quest has placed on a foe, and that no other foe of its kind carries yet. */
   #placedOn({ uid, symbol }: QuestRef): ItemRecord[] {
     return [...(this.engine().getQuest(uid)?.resources.values() ?? [])].flatMap((item) =>
-      item.kind === 'Item' && item.at === `foe ${symbol}` && !this.#isCarried(uid, item.symbol)
+      item.kind === 'Item' && item.at === `foe ${symbol}` && !this.#isCarried({ uid, symbol: item.symbol })
         ? inWorld(item.record, { uid, symbol: item.symbol })
         : [],
     );
   }
 
-  #isCarried(uid: number, symbol: string): boolean {
-    const foes = this.fights.stage?.foes ?? [];
-    const isIt = (item: { quest?: QuestRef }) => item.quest?.uid === uid && item.quest.symbol === symbol;
-    return foes.some(({ loot, pile }) => loot.some(isIt) || pile?.items.some(isIt));
+  #isCarried(ref: QuestRef): boolean {
+    const isIt = isOfQuest(ref);
+    return this.#onStage.some(({ loot, pile }) => loot.some(isIt) || pile?.items.some(isIt));
   }
 }
