@@ -12,7 +12,7 @@ import { type Fellow, smallTalk } from '../company/companion';
 import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
-import { OF_A_TOWN } from './waitingGivers';
+import { readTownId } from './waitingGivers';
 
 /** Reputation lost with the faction of a companion who was lost. */
 const REPUTATION_LOSS = 10;
@@ -96,10 +96,11 @@ export class QuestCompany {
   /** A giver who went along does not live in their town any more. */
   async #buryGiver(npc: string): Promise<void> {
     const { data, living } = this.world;
-    const [, mapId = 0, , seed = 0] = OF_A_TOWN.exec(npc)?.map(Number) ?? [];
-    const at = data.maps.atMapId(mapId);
+    const id = readTownId(npc);
+    const at = id && data.maps.atMapId(id.town);
     const location = at && data.maps.getLocation(at.region, at.location);
-    const giver = location && (await runInSlices(living.loadTown(location))).withSeed(seed);
-    if (giver) living.recordDeath(mapId, giver.id);
+    if (!location) return;
+    const giver = (await runInSlices(living.loadTown(location))).withSeed(id.seed);
+    if (giver) living.recordDeath(id.town, giver.id);
   }
 }

@@ -6,8 +6,13 @@ import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { Uses } from '../uses';
 
-/** Quest giver from a town, as `QuestTalk` writes them: map id of the town, building key, name seed. */
-export const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
+/** Reads the id that `QuestTalk` gives to people of a town. `building` is 0 outdoors. Null for other ids. */
+export function readTownId(npc: string): { town: number; building: number; seed: number } | null {
+  const parts = /^(\d+):(\d+):(\d+)$/.exec(npc)?.map(Number);
+  if (!parts) return null;
+  const [, town = 0, building = 0, seed = 0] = parts;
+  return { town, building, seed };
+}
 
 /** Hidden, dead, or moved by the quest. */
 function hasLeft({ questor, resources }: Quest): boolean {
@@ -34,9 +39,10 @@ export class WaitingGivers {
     const askers: string[] = [];
     this.#houses.clear();
     for (const quest of this.engine.quests.values()) {
-      const [, town = 0, building = 0, seed = 0] = OF_A_TOWN.exec(quest.questor)?.map(Number) ?? [];
+      const giver = readTownId(quest.questor);
       // Quest givers outdoors have no building to wait in.
-      if (building === 0) continue;
+      if (!giver?.building) continue;
+      const { town, building, seed } = giver;
       const away = hasLeft(quest);
       towns.set(town, (towns.get(town) ?? new Map()).set(seed, away ? null : building));
       askers.push(`${quest.questor} ${away}`);

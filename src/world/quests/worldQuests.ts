@@ -56,7 +56,7 @@ import { QuestLetters } from './starters/questLetters';
 import { Summoning } from './starters/summoning';
 import { Voyages } from './starters/voyages';
 import { StoryDeeds } from './storyDeeds';
-import { WaitingGivers } from './waitingGivers';
+import { readTownId, WaitingGivers } from './waitingGivers';
 import { WorkNearby } from './workNearby';
 import { WorldUpdates } from './worldUpdates';
 
@@ -177,7 +177,7 @@ export class WorldQuests {
   #rememberGiver(uid: number, outcome: Outcome | null): void {
     const quest = this.engine.getQuest(uid);
     if (!quest || (outcome !== 'won' && outcome !== 'lost')) return;
-    const [town, , seed] = quest.questor.split(':').map(Number);
+    const { town, seed } = readTownId(quest.questor) ?? {};
     const giver = [...quest.resources.values()].find(
       (one) => one.kind === 'Person' && one.npc === quest.questor,
     );
