@@ -198,7 +198,7 @@ export interface QuestHost {
   commandFoes(foe: FoeOrders): void;
   /** A foe of this kind gets the item: the one last wounded, or the next one created. */
   foeCarries(foe: QuestRef, item: ItemRecord, ref: QuestRef): void;
-  /** The item is elsewhere now: no foe and no body has it any more. */
+  /** Removes an item that is elsewhere now from all foes and bodies. */
   takeFromFoes(ref: QuestRef): void;
   /** The quest is over: its creatures become ordinary foes. */
   freeFoes(uid: number): void;

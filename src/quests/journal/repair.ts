@@ -3,8 +3,8 @@
 import type { QuestEngine } from '../machine/engine';
 
 /**
- * Marks known places again. Returns the number of items put back into the pack: none to a prisoner, whose own are returned
- * after the sentence.
+ * Marks known places again and puts lost items back into the pack. Returns their number. A prisoner gets none, because the
+ * court returns them after the sentence.
  */
 export function repairQuests(engine: QuestEngine): number {
   const { host } = engine;

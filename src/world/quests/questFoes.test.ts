@@ -200,7 +200,7 @@ test('foes that have taken a bribe go away at the end of their quest, and the ot
   expect(stage.foes.map(({ stance }) => stance)).toEqual(['leaves', 'free']);
 });
 
-test('whom the player has knocked out and takes along does not lie there dead', async () => {
+test('a foe that was knocked out and then accompanies the player leaves no body', async () => {
   const { quest } = start('add foe _beast_ face\n');
   const { stage } = testFight();
   const { foes, getQuest } = foesOf('', 1, stage);

@@ -77,7 +77,7 @@ test('a text that waits for the end of a fight does not cover the loading screen
   expect(messageBox).toHaveBeenCalledTimes(1);
 });
 
-test('the dead are asked nothing until somebody has helped them up', async () => {
+test('no box opens while the player is down', async () => {
   let isDown = true;
   let look = () => {};
   const world = testWorld({

@@ -12,7 +12,7 @@ const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
 const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
 
-/** The task with which the hunters give up, by their quest. */
+/** Quests of hunters, and the task that ends each. */
 const HUNTS_END = [
   [CURES.vampire, '_S.13'],
   [CURES.werewolf, '_S.05'],
@@ -93,7 +93,7 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
   ].filter((key) => !known.has(key));
 }
 
-/** Ends the hunt for a player whom something else has cured than what the hunter's letter suggests. */
+/** Ends the hunter's quest if the player was cured in another way. */
 export function callOffHunt(engine: QuestEngine, { racialOverride: curse }: Entity): void {
   if (curse && !curse.ended) return;
   for (const [key, end] of HUNTS_END) {
