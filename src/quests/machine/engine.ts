@@ -489,6 +489,9 @@ export class QuestEngine implements QuestCommons {
     // Ignore an answer to a question of a game that was loaded away.
     if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
+    // A friend may have been asked the same at the same time. The first answer counts for all.
+    delete quest.together?.asked;
+    quest.isFriendAsked = false;
     quest.commandFoes();
     this.byPlayer(() =>
       this.runUpdate(() => {

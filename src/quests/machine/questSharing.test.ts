@@ -163,6 +163,21 @@ _paid_ task:
     expect([waits(), orders.at(-1)]).toEqual([false, false]);
   });
 
+  it('takes the first answer if both are asked the same', () => {
+    const { ann, ben, anns, quest, meet } = friends(
+      '_ask_ task:\ninjured _beast_\nprompt 1020 yes _yes_ no _no_\n_yes_ task:\n_no_ task:\n',
+    );
+    ann.hurt();
+    ben.engine.handle({ kind: 'injured', uid: quest.uid, symbol: '_beast' });
+    meet();
+    ann.answer(1);
+    meet();
+    const waits = [ann.quest, quest].map((one) => one.orders(one.getFoe('_beast')!).restrained);
+    expect(waits).toEqual([false, false]);
+    anns.friendLeft('ben');
+    expect(ann.game.questions).toEqual([]);
+  });
+
   it('refuses people and places that do not fit the script', () => {
     const { bens, offer } = friends();
     const { setUp, news } = offer;
