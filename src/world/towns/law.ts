@@ -349,10 +349,14 @@ export class Law {
     if (served) await this.#dismiss(region, verdict, served);
   }
 
+  /** The player has died or left the game, which closes the scene in the cell, too. */
+  get #isGone(): boolean {
+    return this.world.life.over || this.world.combat.isPlayerDown();
+  }
+
   /** After the sentence: the player may be banished, and comes out of the cell if they were in one. */
   async #dismiss(region: number, verdict: Verdict, served: Served): Promise<void> {
-    // Leaving the game closes the scene in the cell, too.
-    if (this.world.life.over) return;
+    if (this.#isGone) return;
     const { player, clock } = this.world;
     settle(player, region, verdict, clock.ownMinutes);
     if (verdict.banished) {
@@ -361,7 +365,7 @@ export class Law {
       if (served === 'pit') hudText(t('law.banishedFromPit', gone));
       else await inCourt(t('law.banished', gone), [t('law.go')]);
     }
-    if (served !== 'cell') return;
+    if (served !== 'cell' || this.#isGone) return;
     const { data, streamer } = this.world;
     const court = [data, streamer.current] as const;
     await this.world.moveTo(
@@ -390,6 +394,8 @@ export class Law {
 
   async #sitOut(days: number): Promise<void> {
     const { player, clock } = this.world;
+    // Those who came along poisoned must not die in the cell. In the shared world, time passes during the scene.
+    endLastingDamage(player);
     const rusty = getOutOfPractice(player, days).map(skillName);
     const rows = [
       t('law.inCell'),
@@ -402,8 +408,7 @@ export class Law {
       picture: portrait('guardMan'),
       choices: [t('law.go')],
     });
-    // Those who came along poisoned must not die in the cell.
-    endLastingDamage(player);
+    if (this.#isGone) return;
     // The player has eaten and slept in the cell.
     passSheltered(this.world, this.life, days * MINUTES_PER_DAY, true);
     recordRelease(player, this.#region, clock.ownMinutes);
