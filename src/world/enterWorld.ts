@@ -184,7 +184,7 @@ async function buildWorld(
   const riding = features.add(new Riding(world, fights, stage));
   keepStables(world, riding);
   offerPassages(world, life);
-  const work = features.add(new Work(world, fights, stage));
+  const work = features.add(new Work(world, stage));
   const supplies = features.add(postWork(world, work));
   features.add(new Fishing(world, work));
   features.add(new Hunting(world, fights, work));

@@ -66,7 +66,6 @@ import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
-import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { apothecarySteps } from './apothecary';
 import { DeepVeins } from './deepVeins';
@@ -103,7 +102,6 @@ export class Work {
 
   constructor(
     private readonly world: WorldRuntime,
-    private readonly fights: Fights,
     stage: HTMLElement,
   ) {
     this.gathering = new Gathering(world, stage);
@@ -193,7 +191,7 @@ export class Work {
   #begin(site: NodeSite, at: Vec3): void {
     const { kind } = site;
     const refusal = nodeRefusal(kind, this.world.player, this.record);
-    if (refusal || this.fights.enemiesNearby) {
+    if (refusal || this.world.combat.inBattle()) {
       hudText(
         refusal === 'tired'
           ? t('forage.refuse.tired')

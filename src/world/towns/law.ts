@@ -109,7 +109,7 @@ export class Law {
     const { events } = world;
     world.talk.begins.answer('law', ({ flat, position }) => {
       const look = lookOfPicture(uncoated(flat.archive).archive, flat.record);
-      if (!look?.startsWith('guard') || !this.#isSought || fights.enemiesNearby) return null;
+      if (!look?.startsWith('guard') || !this.#isSought || world.combat.inBattle()) return null;
       this.#halt(position);
       return true;
     });
