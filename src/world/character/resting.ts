@@ -165,6 +165,8 @@ export class Resting {
 
   /** Sleeps along with another player for `hours`. False if sleeping is not possible here. */
   sleepAlong(hours: number): boolean {
+    // Passengers may sleep while the ship sails on.
+    if (this.world.sea.steers()) return false;
     const place = this.#place(false);
     return (place.bed || this.#isCamping) && this.open(hours);
   }

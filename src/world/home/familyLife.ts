@@ -90,7 +90,7 @@ export class FamilyLife {
     >,
     private readonly household: Household,
     private readonly holdings: Holdings,
-    /** Reloads the page with the save in this slot. */
+    /** Continues with the save in this slot. */
     private readonly goOn: (slot: number) => void,
   ) {
     world.talk.topics.answer('family', (person) => this.#topics(person));
