@@ -26,6 +26,7 @@ export class Sleepers {
     this.#undo = [
       world.events.liesDown.on((hours) => {
         if (!this.#follows) party.line.send('mateSleeps', hours);
+        this.#follows = false;
       }),
       party.line.on('mateSleeps', (from, hours) => this.#join(from, hours)),
     ];
@@ -34,9 +35,10 @@ export class Sleepers {
   #join(from: string, hours: number): void {
     if (!readSetting('Peers', 'Rest') || !mayInterrupt(this.world)) return;
     if (!this.mates.around(NEAR_M).includes(from)) return;
+    // Until `liesDown`, which the window fires only once it is visible.
     this.#follows = true;
     if (this.resting.sleepAlong(hours)) hudText(t('party.sleeps', { name: this.party.nameOf(from) }));
-    this.#follows = false;
+    else this.#follows = false;
   }
 
   end(): void {
