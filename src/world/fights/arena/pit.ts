@@ -322,6 +322,8 @@ export class Pit {
   async #fight(scene: InnerScene, term: PitTerm): Promise<void> {
     const { player, body } = this.world;
     const day = dayOfTerm(term, this.#now);
+    // The question about this call would otherwise open after the bout.
+    this.#untilChoice = Number.POSITIVE_INFINITY;
     term.calledOn = day;
     term.fights = true;
     lendPitArms(player);
