@@ -352,12 +352,7 @@ export class Pit {
         hudText(t('arena.pit.drawn'));
       },
     };
-    const foe = await this.sand
-      .begin(foes[day % foes.length]!, player.level, ended, condemned)
-      .catch((error: unknown) => {
-        console.warn('[arena] the bout cannot begin:', error);
-        return null;
-      });
+    const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, condemned);
     if (foe) hudText(t('arena.ladder.begins', { name: this.#billing(foe) }));
     else over();
   }

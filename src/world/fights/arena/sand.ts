@@ -81,6 +81,9 @@ export class Sand {
     this.#isLoading = true;
     try {
       await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
+    } catch (error) {
+      console.warn('[arena] the bout cannot begin:', error);
+      return null;
     } finally {
       // Otherwise a picture that cannot be loaded would bar the way out for good.
       this.#isLoading = false;

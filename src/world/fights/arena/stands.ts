@@ -107,8 +107,16 @@ export class Stands {
     this.#clear();
     const { foes, level } = pick(stage.random, TIERS);
     this.#isLoading = true;
-    await Promise.all([stage.prepare(foes), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
-    this.#isLoading = false;
+    try {
+      await Promise.all([stage.prepare(foes), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
+    } catch (error) {
+      console.warn('[arena] the bout cannot begin:', error);
+      // The next attempt is after the usual pause.
+      this.#left = PAUSE_S;
+      return;
+    } finally {
+      this.#isLoading = false;
+    }
     if (stage.life.over) return;
     this.#pair = [OWN_SIDE, OTHER_SIDE].map((side) => {
       const { position, yaw } = this.house.mark(scene, side);
