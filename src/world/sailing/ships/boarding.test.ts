@@ -97,3 +97,12 @@ it('after a fight the fallen stay on deck with what they carry, also through a s
   await after.look();
   expect(after.stage.foes.map(({ key, dead }) => [key, dead])).toEqual([[fallen!.key, true]]);
 });
+
+it('a boarding fight whose fighters cannot be loaded ends', async () => {
+  const { stage, boarding, look } = decks();
+  stage.prepare = () => Promise.reject(new Error('no such file'));
+  boarding.begin('board', ship, own);
+  expect(boarding.on).toBe(true);
+  await look();
+  expect(boarding.on).toBe(false);
+});

@@ -202,10 +202,17 @@ export class Boarding {
     if (!stage) return;
     this.#fight = fight;
     const sailor = figureArchive('sailorMan');
-    await Promise.all([
-      stage.prepare([...foes, ...friends].map(({ entity }) => entity.careerIndex)),
-      stage.stage.art.showArchives([sailor]),
-    ]);
+    try {
+      await Promise.all([
+        stage.prepare([...foes, ...friends].map(({ entity }) => entity.careerIndex)),
+        stage.stage.art.showArchives([sailor]),
+      ]);
+    } catch (error) {
+      console.warn('[sea] the boarding cannot begin:', error);
+      // Otherwise both ships would be held still for good.
+      if (this.#fight === fight) this.#end();
+      return;
+    }
     if (stage.life.over || this.#fight !== fight) return;
     const deck = deckOf(fight);
     for (const { entity, at } of foes) fight.foes.push(this.#addFighter(stage, deck, entity, at));
