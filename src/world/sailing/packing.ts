@@ -2,7 +2,7 @@
 
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
-import { addItemToList, takeFromList } from '../../rules/items/stacks';
+import { receive, takeOut } from '../../rules/items/pack';
 import { templateOf } from '../../rules/items/templates';
 import { isActive, readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -57,7 +57,7 @@ export class Packing {
   #takeApart(boat: Boat): void {
     const parts = makeByName(PARTS);
     this.fleet.remove(boat);
-    addItemToList(this.world.player.items, parts);
+    receive(this.world.player, parts);
     hudText(t('sea.pack.done'));
   }
 
@@ -94,7 +94,7 @@ export class Packing {
     const [within, step] = isInside ? SEARCH_INSIDE : SEARCH_OUTSIDE;
     const berth = isPlace && findBerth(fleet, fleet.smallest, within, step);
     const { refusal } = fleet;
-    const isLaunched = !refusal && berth && takeFromList(world.player.items, item, 1) !== null;
+    const isLaunched = !refusal && berth && takeOut(world.player, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
     return refusal ?? t(isLaunched ? 'sea.pack.launched' : isPlace ? 'sea.noWater' : 'sea.pack.noPort');
   }

@@ -7,7 +7,7 @@ import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
 import { GOODS, piecesIn } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
 import { makeByName } from '../../../rules/items/makeItem';
-import { addItemToList } from '../../../rules/items/stacks';
+import { receive } from '../../../rules/items/pack';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -73,7 +73,7 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
   const { hire, price, seller } = hull;
   const carry = () => {
     if (!pay(world.player, price ?? 0)) return t('trade.refuse.tooPoor');
-    addItemToList(world.player.items, makeByName(PARTS));
+    receive(world.player, makeByName(PARTS));
     return t('sea.parts.done');
   };
   const offers: Deal[] = [];
