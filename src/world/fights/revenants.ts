@@ -69,11 +69,11 @@ export class Revenants {
     company: Pick<Company, 'lost'>,
   ) {
     const { events, controller, played, departing } = world;
-    company.lost.on(({ name }) => {
-      for (const revenant of world.player.revenants ?? [])
-        if (revenant.felled === name) delete revenant.lives;
-    });
     this.#undo = [
+      company.lost.on(({ name }) => {
+        for (const revenant of world.player.revenants ?? [])
+          if (revenant.felled === name) delete revenant.lives;
+      }),
       events.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
       events.foeStruck.on(({ entity }) => {
         if (entity.health >= entity.maxHealth * ENRAGED_BELOW) return;
