@@ -41,8 +41,8 @@ export class Passenger implements BodyGuide {
     world.sea.afloat.answer('passenger', () => this.#passage !== null || null);
     this.#undo = [
       world.played.on(() => this.#turn()),
-      world.departing.on(() => this.#letGo()),
-      world.controller.left.on(() => this.#letGo()),
+      world.departing.on(() => this.#endPassage()),
+      world.controller.left.on(() => this.#endPassage()),
     ];
   }
 
@@ -68,7 +68,7 @@ export class Passenger implements BodyGuide {
     const passage = this.#passage;
     const boat = passage?.boat;
     if (boat && !this.fleet.isInScene(boat)) {
-      this.#letGo();
+      this.#endPassage();
       this.stranded();
     } else if (boat && jump) this.#leave();
     else if (passage) {
@@ -93,7 +93,7 @@ export class Passenger implements BodyGuide {
 
   /** Leaves the seat for a place on a deck, in metres of her hull. */
   standOn(deck: Boat, place: Vec3): void {
-    this.#letGo();
+    this.#endPassage();
     this.fleet.solidify(deck);
     const at = this.fleet.deckPoint(deck, place);
     at[1] += 0.05;
@@ -103,7 +103,7 @@ export class Passenger implements BodyGuide {
   /** Steps on deck if she lies still, otherwise jumps overboard. */
   #leave(): void {
     const boat = this.#passage?.boat;
-    this.#letGo();
+    this.#endPassage();
     if (!boat) return;
     const { world, fleet } = this;
     const sails = Math.abs(boat.motion.speed) > 0.05;
@@ -115,7 +115,7 @@ export class Passenger implements BodyGuide {
     if (sails) hudText(t('sea.overboard'));
   }
 
-  #letGo(): void {
+  #endPassage(): void {
     this.#passage = null;
   }
 
@@ -128,7 +128,7 @@ export class Passenger implements BodyGuide {
   }
 
   end(): void {
-    this.#letGo();
+    this.#endPassage();
     if (this.world.body.guide === this) this.world.body.guide = this.#otherwise;
     for (const undo of this.#undo) undo();
   }
