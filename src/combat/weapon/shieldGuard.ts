@@ -66,7 +66,8 @@ export interface GuardHost {
   readonly guarding: boolean;
   lookYaw(): number | null;
   feet(): readonly [number, number, number];
-  attackerOf(entity: Entity): Knocked | null;
+  /** Who strikes the player now. Null if unknown. */
+  striker(): Knocked | null;
   /** A blow was blocked; plays this sound. */
   stopped(sound: number): void;
   readonly random: RandomSource;
@@ -97,11 +98,11 @@ export function guardAgainst(
 export class ShieldGuard implements PlayerGuard {
   constructor(private readonly host: GuardHost) {}
 
-  take(attacker: Entity | null, damage: number): number {
+  take(_attacker: Entity, damage: number): number {
     const { host } = this;
     if (!host.guarding) return damage;
     const lookYaw = host.lookYaw() ?? 0;
-    const from = attacker && host.attackerOf(attacker);
+    const from = host.striker();
     const [x, , z] = host.feet();
     // An unknown attacker counts as being behind the player.
     const fromYaw = from ? yawOf(from.feet[0] - x, from.feet[2] - z) : lookYaw + Math.PI;

@@ -148,7 +148,7 @@ it.each([
     guarding,
     lookYaw: () => 0,
     feet: () => [0, 0, 0],
-    attackerOf: () => from && { feet: [...from], push: (speed) => pushed.push(speed) },
+    striker: () => from && { feet: [...from], push: (speed) => pushed.push(speed) },
     stopped: () => {},
     random: () => 0,
   };

@@ -114,7 +114,7 @@ export class PlayerWeapon {
         },
         lookYaw: () => world.control.camera.yaw,
         feet: () => world.body.pos,
-        attackerOf: () => fights.stage?.striker ?? null,
+        striker: () => fights.stage?.striker ?? null,
         stopped: (sound) => this.#blocked(sound),
         random: Math.random,
       }),
