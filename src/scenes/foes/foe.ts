@@ -46,7 +46,7 @@ export interface FoeEntry {
 
 /**
  * What limits its actions. `waits`: it was told to wait until somebody attacks it. `yielded`: it has
- * surrendered and can be killed or spared. `leaves`: it was spared.
+ * surrendered and can be killed or spared. `leaves`: it was spared or sent away.
  */
 export type Stance = 'free' | 'waits' | 'yielded' | 'leaves';
 

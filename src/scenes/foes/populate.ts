@@ -160,7 +160,7 @@ export function fillChests(
     stage.piles.seedPile(items, position, {
       key,
       owner,
-      // The people of a house fill their chests anew, and the player's things would be gone.
+      // Houses refill their chests, which would delete the player's things.
       noStore: owner !== IN_CHESTS,
       label: isLoot && HEAPS.includes(what.record) ? null : t('combat.chest'),
       radius: 0.5,

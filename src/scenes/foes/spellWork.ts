@@ -133,7 +133,7 @@ export class SpellWork {
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
     this.tell(outcome, caster, target);
     if (target !== caster) this.#showBurst(spell, frontOf(target, this.fights.player), BURST_SIZE);
-    // A spell around its caster works on the world once, whomever it reaches: see `release`.
+    // For a spell around its caster, `release` calls this once, however many it reaches.
     if (outcome.hits.length > 0 && spell.rangeType !== RANGE.around)
       this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
