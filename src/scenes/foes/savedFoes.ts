@@ -16,7 +16,7 @@ import { savedSpell } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { OWNERS } from './foeOwner';
-import { HEAP_RECORD, type ItemPile, restingPlace } from './itemPiles';
+import { HEAP_RECORD, HOUSEHOLD, type ItemPile, restingPlace } from './itemPiles';
 
 const point = v.tuple([v.number(), v.number(), v.number()]);
 const text = v.optional(v.string(), '');
@@ -196,8 +196,11 @@ function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
 
 /** Adds the saved piles. */
 export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3): void {
-  for (const { items, at, ...wishes } of piles)
-    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), wishes);
+  for (const { items, at, ...wishes } of piles) {
+    // Older saves allow storing in strangers' chests, which are refilled after some days.
+    const noStore = wishes.noStore || wishes.owner === HOUSEHOLD;
+    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { ...wishes, noStore });
+  }
 }
 
 /**
