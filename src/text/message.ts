@@ -113,7 +113,12 @@ export function grammarOf(language: string): Grammar {
   // Many languages put an "and" before the last word of their shortest lists too. What is between the first two is a comma.
   const [, comma] = new Intl.ListFormat(language, { style: 'narrow' }).formatToParts(['a', 'b', 'c']);
   const numbers = (options: Intl.NumberFormatOptions) => {
-    const format = new Intl.NumberFormat(language, { maximumFractionDigits: 4, ...options });
+    const format = new Intl.NumberFormat(language, {
+      maximumFractionDigits: 4,
+      // Writes -0 as "0". The cache has one entry for both.
+      signDisplay: 'negative',
+      ...options,
+    });
     return cached((value) => format.format(value));
   };
   const number = numbers({});

@@ -40,6 +40,11 @@ it('numbers and short lists are written as in the language', () => {
   expect(written().at(-1)).toBe('a、b、c');
 });
 
+it('zero never has a sign, also after a negative number was rounded to it', () => {
+  const written = [-0, 0].map((n) => translate('try.count', '{n}', { n }));
+  expect([...written, numberText(-0.04, 1), percentText(-0.002)]).toEqual(['0', '0', '0.0', '0%']);
+});
+
 it("a malformed translation, as in a player's own pack, is replaced by the English text", () => {
   setLanguage('de', { table: new Map([['try.gold', '{gold Gold']]) });
   expect(translate('try.gold', '{gold} gold', { gold: 5 })).toBe('5 gold');
