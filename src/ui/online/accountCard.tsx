@@ -15,7 +15,7 @@ import {
 } from '../../rules/online/account';
 import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
 import { renownLevel, renownProgress } from '../../rules/online/renown';
-import { currentLanguage } from '../../text/textManager';
+import { currentLanguage, percentText } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -245,7 +245,7 @@ function Record({ record }: { readonly record: AccountRecord }) {
     rows.push([t('account.card.renown'), text]);
   }
   for (const { name: who, xp } of renown) {
-    const progress = `${renownProgress(xp)}%`;
+    const progress = percentText(renownProgress(xp) / 100);
     rows.push(['', t('account.card.renownRow', { name: whoIs(who), level: renownLevel(xp), progress })]);
   }
   if (duels > 0) {
