@@ -19,7 +19,7 @@ export interface MarketHost {
   /** The map id of the board's town. */
   readonly map: number;
   regionName(region: string): string;
-  /** Empty if the region has no such place. */
+  /** The town's name; empty if there is none with this map id. */
   townOf(map: number): string;
   /** Map ids of the region's places whose name contains the word. */
   townsNamed(word: string): readonly number[];
