@@ -60,6 +60,6 @@ export function showCutscene(told: Cutscene): Promise<number> {
       };
       return <Scene {...told} choose={choose} />;
     };
-    showWindow(content, () => done(chosen), true, !told.choices);
+    showWindow(content, () => done(chosen), { mayComeUnasked: true, staysOnJourneys: !told.choices });
   });
 }

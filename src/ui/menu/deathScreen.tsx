@@ -99,4 +99,6 @@ function DeathScreen({ cause, heir, gold, helper, close, onAction }: MenuHost & 
 }
 
 export const showDeathScreen = (host: MenuHost, death: Death): (() => void) =>
-  showWindow((close) => <DeathScreen {...host} {...death} close={close} />, undefined, true);
+  showWindow((close) => <DeathScreen {...host} {...death} close={close} />, undefined, {
+    mayComeUnasked: true,
+  });

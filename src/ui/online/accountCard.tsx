@@ -570,5 +570,5 @@ export const showRegistration = (service: AccountClient): (() => void) =>
 
 /** Shows recovery codes that arrived after the card was closed. */
 function showCodes(service: AccountClient, made: readonly string[]): void {
-  showWindow((close) => <AccountCard {...{ service, made, close }} />, undefined, true);
+  showWindow((close) => <AccountCard {...{ service, made, close }} />, undefined, { mayComeUnasked: true });
 }

@@ -38,7 +38,6 @@ export const showSpoils = (
       </Window>
     ),
     undefined,
-    true,
     // A friend's journey must not cost the winner their prize.
-    true,
+    { mayComeUnasked: true, staysOnJourneys: true },
   );

@@ -185,5 +185,5 @@ export const showTrade = (host: TradeHost): (() => void) =>
       const { pending, why } = host.session.cancel();
       if (why || pending) hudText(t(why ?? 'online.trade.withdrawing'));
     },
-    true,
+    { mayComeUnasked: true },
   );

@@ -77,8 +77,7 @@ function present({
       );
     },
     () => answer(chosen),
-    true,
-    !buttons,
+    { mayComeUnasked: true, staysOnJourneys: !buttons },
   );
   return true;
 }

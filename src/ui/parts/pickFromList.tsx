@@ -29,5 +29,5 @@ export function pickFromList(
       ))}
     </Window>
   );
-  return showWindow(content, undefined, mayComeUnasked);
+  return showWindow(content, undefined, { mayComeUnasked });
 }

@@ -11,6 +11,13 @@ import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { ScreenLetters } from './screenLetters';
 import { attachUiKeys, isInputIgnored, onPadTextField, windowsChanged } from './uiKeys';
 
+interface WindowOptions {
+  /** It may open in the middle of play, so it ignores input for a moment. */
+  readonly mayComeUnasked?: boolean;
+  /** It does not belong to the place where the player is: see `closeWindowsHere`. */
+  readonly staysOnJourneys?: boolean;
+}
+
 interface OpenWindow {
   readonly id: number;
   readonly content: (close: () => void) => ComponentChildren;
@@ -26,16 +33,11 @@ let nextId = 1;
 const MAX_CLOSED = 100;
 let mounted = false;
 
-/**
- * Opens a window on top. Returns the function that closes it. With `mayComeUnasked` it ignores input for a
- * moment, because it may open in the middle of play. With `staysOnJourneys` it does not belong to the place
- * where the player is: see `closeWindowsHere`.
- */
+/** Opens a window on top. Returns the function that closes it. */
 export function showWindow(
   content: OpenWindow['content'],
   onClose?: () => void,
-  mayComeUnasked = false,
-  staysOnJourneys = false,
+  { mayComeUnasked = false, staysOnJourneys = false }: WindowOptions = {},
 ): () => void {
   mount();
   const id = nextId++;
