@@ -3,9 +3,10 @@
 import { CLASSES } from '../character/classes';
 import { clothingNamed } from '../character/createCharacter';
 import type { Entity } from '../entity';
-import { equipItem, unequipItem } from '../items/equip';
+import { equipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { makeByName, makeItem } from '../items/makeItem';
+import { takeOut } from '../items/pack';
 import { isBow } from '../items/weapons';
 
 const CLOTHES = { male: ['Linen Shirt', 'Breeches'], female: ['Peasant Blouse', 'Breeches'] } as const;
@@ -36,8 +37,5 @@ export function lendPitArms(character: Entity): ItemRecord[] {
 /** Takes back the lent arms after a bout, or everything at the end. */
 export function takeBackLent(character: Entity, what: 'arms' | 'all'): void {
   const isLent = ({ lent }: ItemRecord) => (what === 'all' ? lent !== undefined : lent === 'arms');
-  for (const item of character.items.filter(isLent)) {
-    unequipItem(character, item);
-    character.items.splice(character.items.indexOf(item), 1);
-  }
+  for (const item of character.items.filter(isLent)) takeOut(character, item);
 }

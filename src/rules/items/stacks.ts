@@ -1,7 +1,7 @@
 /** Lists of items: what stacks, adding and removing. */
 
 import { isArrow, keepsCondition } from './condition';
-import type { ItemRecord } from './item';
+import { type ItemRecord, mayPartWith } from './item';
 import { templateOf } from './templates';
 
 const POTION = 83;
@@ -11,7 +11,7 @@ export const countOf = (item: ItemRecord): number => item.stackCount ?? 1;
 
 export function isStackable(item: ItemRecord): boolean {
   if (keepsCondition(item) && !isArrow(item)) return false;
-  if (typeof item.equipSlot === 'number' || item.questItem === true || item.lent) return false;
+  if (typeof item.equipSlot === 'number' || !mayPartWith(item)) return false;
   const template = templateOf(item.templateIndex);
   return (
     template?.isIngredient === true ||

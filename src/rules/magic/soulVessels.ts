@@ -4,22 +4,16 @@ import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import { artifactOf, powerType } from '../items/artifacts';
 import type { ItemRecord } from '../items/item';
-import { countOf } from '../items/stacks';
+import { countOf, takeFromList } from '../items/stacks';
 
 const SOUL_TRAP = 274;
 const HOLDS_SOULS = powerType('HoldsSouls');
 
-export interface VesselTests {
-  /** The artifact that is emptied instead of used up. */
-  readonly isAzurasStar?: (item: ItemRecord) => boolean;
-  readonly isSoulTrap?: (item: ItemRecord) => boolean;
-}
-
-const TESTS = {
-  isAzurasStar: (item: ItemRecord) =>
-    artifactOf(item)?.powers.some(({ type }) => type === HOLDS_SOULS) === true,
-  isSoulTrap: (item: ItemRecord) => item.group === 'MiscItems' && item.templateIndex === SOUL_TRAP,
-};
+/** The artifact that is emptied instead of used up. */
+const isStar = (item: ItemRecord): boolean =>
+  artifactOf(item)?.powers.some(({ type }) => type === HOLDS_SOULS) === true;
+const isSoulTrap = (item: ItemRecord): boolean =>
+  item.group === 'MiscItems' && item.templateIndex === SOUL_TRAP;
 
 export interface Soul {
   /** Id of the foe. */
@@ -40,21 +34,12 @@ export function soulIn({ trappedSoulType: kind }: ItemRecord): Soul | null {
 export function consumeSoulVessel(
   items: ItemRecord[] | null | undefined,
   soulType: number | null | undefined,
-  options: VesselTests = {},
 ): ItemRecord | null {
-  const tests = { ...TESTS, ...options };
   if (!Array.isArray(items) || typeof soulType !== 'number') return null;
   const holding = items.filter((item) => item.trappedSoulType === soulType);
-  const trap = holding.find(tests.isSoulTrap);
-  if (trap) {
-    if (countOf(trap) > 1) {
-      trap.stackCount = countOf(trap) - 1;
-      return { ...trap, stackCount: 1 };
-    }
-    items.splice(items.indexOf(trap), 1);
-    return trap;
-  }
-  const stars = holding.filter(tests.isAzurasStar);
+  const trap = holding.find(isSoulTrap);
+  if (trap) return takeFromList(items, trap, 1);
+  const stars = holding.filter(isStar);
   for (const star of stars) star.trappedSoulType = null;
   return stars[0] ?? null;
 }
@@ -63,8 +48,8 @@ export function consumeSoulVessel(
 export function findVessel({ items }: Entity): ItemRecord | undefined {
   const isEmpty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number';
   return (
-    items.find((item) => TESTS.isAzurasStar(item) && isEmpty(item)) ??
-    items.find((item) => TESTS.isSoulTrap(item) && isEmpty(item))
+    items.find((item) => isStar(item) && isEmpty(item)) ??
+    items.find((item) => isSoulTrap(item) && isEmpty(item))
   );
 }
 
