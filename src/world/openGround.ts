@@ -3,6 +3,7 @@
 import { GROUND } from '../core/codes/ground';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import { isInDeepWater } from '../scenes/foes/spawnSearch';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
@@ -34,14 +35,9 @@ export function roadHeight(world: Uses<'controller' | 'groundHeight'>, x: number
   return key === null || key.startsWith(BOAT_KEY) ? ground : top - dist;
 }
 
-/** Depth of water in metres in which people and horses cannot stand. */
-const DEEP_M = 1.1;
-
 /** Whether there is deep water at a point. False on bridges. */
-export function isDeepAt(world: Uses<'controller' | 'groundHeight'>, x: number, z: number): boolean {
-  const surface = world.controller.scene.waterAt(x, z);
-  return surface !== null && surface - roadHeight(world, x, z) > DEEP_M;
-}
+export const isDeepAt = (world: Uses<'controller' | 'groundHeight'>, x: number, z: number): boolean =>
+  isInDeepWater(world.controller.scene, [x, roadHeight(world, x, z), z]);
 
 /** The ground `metres` in front of the player. Null if it is under water. */
 export function dryGroundAhead(
