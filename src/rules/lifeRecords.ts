@@ -52,7 +52,7 @@ export interface Revenant {
   readonly gender: 'male' | 'female';
   /** Name of whom it defeated. */
   readonly felled: string;
-  /** That companion was only wounded, and has not died since. */
+  /** The defeated companion was only wounded and is still alive. */
   lives?: boolean;
   readonly felledAt: number;
   /** Higher ranks come out first and strike harder. */

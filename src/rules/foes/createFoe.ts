@@ -47,7 +47,7 @@ const armsOfPerson = formula('armsOfPerson', (id: number): string | undefined =>
 const piecesWorn = formula('piecesWorn', (_level: number): number => 0);
 const PIECES = ['Cuirass', 'Helm', 'Greaves', 'Boots', 'Gauntlets'] as const;
 
-/** Those who may have poison on their weapon, from which level on, and the fraction of them that has. */
+/** Foes whose weapon may be poisoned, their lowest level for it, and the chance. */
 const POISONERS: readonly number[] = [FOE.Nightblade, FOE.Burglar, FOE.Rogue, FOE.Thief, FOE.Assassin];
 const [POISON_MIN_LEVEL, POISON_CHANCE] = [5, 0.1];
 /** Poisons are numbered from 0. The drugs follow them. */

@@ -56,7 +56,7 @@ export interface ItemRecord {
   variant?: number;
   artifact?: boolean;
   questItem?: boolean;
-  /** What it says, if a quest has left this letter to the player. */
+  /** Text of a letter that the player keeps after its quest has ended. */
   letter?: string;
   /** The active quest that it belongs to, and its symbol there. */
   quest?: {
