@@ -386,16 +386,18 @@ function endAtDeath(
     player.gold -= gold;
     checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
     let close: (() => void) | null = null;
+    let isUp = false;
     const stop = fights.risen.on(() => {
       stop();
+      isUp = true;
       player.gold += gold;
       close?.();
     });
     void playDeath({
       play: deathVideo(world, stage, fallDown(world, stage)),
       after: () => {
-        // A friend may have helped them up meanwhile.
-        if (world.combat.isPlayerDown())
+        // A friend may have helped them up meanwhile. If they have fallen again since, that fall opens its own menu.
+        if (!isUp)
           close = page.fallen({
             cause: fights.causeOfDeath,
             heir: family.nextOfKin(),
