@@ -58,6 +58,12 @@ export const SKILLS = [
 /** A skill's index in SKILLS is its number in data files. */
 export type Skill = (typeof SKILLS)[number];
 
+/** A value for each attribute, or for each skill. */
+export const byName = <Name extends string>(
+  names: readonly Name[],
+  get: (name: Name) => number,
+): Record<Name, number> => Object.fromEntries(names.map((name) => [name, get(name)])) as Record<Name, number>;
+
 /** How strongly an effect such as fire or paralysis works on a class. */
 export type Tolerance = 'normal' | 'Resistant' | 'Immune' | 'LowTolerance' | 'CriticalWeakness';
 export const TOLERATED = ['Fire', 'Frost', 'Shock', 'Poison', 'Magic', 'Paralysis', 'Disease'] as const;

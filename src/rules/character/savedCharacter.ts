@@ -3,7 +3,7 @@
 import { isRecord, type UnknownRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { momentsIn, readSaved, type Unread } from '../../core/schema';
-import { ATTRIBUTES, type Entity, SKILLS } from '../entity';
+import { ATTRIBUTES, byName, type Entity, SKILLS } from '../entity';
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
@@ -75,6 +75,3 @@ export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | nul
   refreshMaxima(entity);
   return entity;
 }
-
-const byName = <Name extends string>(names: readonly Name[], get: (name: Name) => number) =>
-  Object.fromEntries(names.map((name) => [name, get(name)])) as Record<Name, number>;

@@ -3,7 +3,7 @@
 import skillsSource from '../../../data/tables/skills.csv?raw';
 import { oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { translate } from '../../text/textManager';
-import { ATTRIBUTES, type Entity, SKILLS, type Skill } from '../entity';
+import { ATTRIBUTES, byName, type Entity, SKILLS, type Skill } from '../entity';
 
 const columns = {
   key: oneOf(SKILLS),
@@ -32,9 +32,7 @@ export const skillHelp = (skill: Skill): string => translate(`skill.${skill}.hel
 
 export const MAGIC_SCHOOLS = SKILL_TABLE.filter((row) => row.family === 'magic').map((row) => row.key);
 
-export function noSkills(): Record<Skill, number> {
-  return Object.fromEntries(SKILLS.map((skill) => [skill, 0])) as Record<Skill, number>;
-}
+export const noSkills = (): Record<Skill, number> => byName(SKILLS, () => 0);
 
 export const SKILL_CEILING = 100;
 export const MASTERED_CEILING = 200;

@@ -5,7 +5,7 @@ import { type RandomSource, rollBetween } from '../../core/random';
 import { CLASSES } from '../character/classes';
 import { noSkills } from '../character/skills';
 import { formula } from '../combat/registry';
-import { ATTRIBUTES, type Attributes, type Career, type Entity, SKILLS } from '../entity';
+import { ATTRIBUTES, byName, type Career, type Entity, SKILLS } from '../entity';
 import { drawMaterial } from '../items/drawMaterial';
 import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
@@ -64,10 +64,9 @@ export function chooseEnemyWeapon(id: number, level: number, random: RandomSourc
 }
 
 function creatureCareer(foe: FoeRow, level: number): Career {
-  const even = Object.fromEntries(ATTRIBUTES.map((name) => [name, 45 + level])) as Attributes;
   return {
     name: foe.name,
-    attributes: even,
+    attributes: byName(ATTRIBUTES, () => 45 + level),
     primarySkills: [],
     majorSkills: [],
     minorSkills: [],

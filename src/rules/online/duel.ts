@@ -5,7 +5,7 @@ import { attributeOf, skillOf } from '../character/attributes';
 import { CLASSES } from '../character/classes';
 import { createCharacter } from '../character/createCharacter';
 import { RACES, raceOf } from '../character/races';
-import { ATTRIBUTES, type Attributes, type Entity, SKILLS, type Skill } from '../entity';
+import { ATTRIBUTES, type Attributes, byName, type Entity, SKILLS, type Skill } from '../entity';
 
 /** Metres between two players who agree on a duel, and from its place to where they may fight. */
 export const DUEL_REACH_M = 10;
@@ -23,23 +23,17 @@ export interface DuelSheet {
 
 const [BEST_ATTRIBUTE, BEST_SKILL, HIGHEST_LEVEL] = [200, 200, 100];
 
-const valuesOf = <Name extends string>(
-  names: readonly Name[],
-  most: number,
-  current: (name: Name) => number,
-): Record<Name, number> =>
-  Object.fromEntries(names.map((name) => [name, Math.min(most, Math.round(current(name)))])) as Record<
-    Name,
-    number
-  >;
-
 /** With all effects: the other game does not know of potions, worn powers or a vampire's strength. */
 export function sheetOf(player: Entity): DuelSheet {
   const { race, gender, career, level } = player;
+  const sent = (value: number, most: number) => Math.min(most, Math.round(value));
   return {
-    ...{ race, gender, career: career.name, level },
-    attributes: valuesOf(ATTRIBUTES, BEST_ATTRIBUTE, (attribute) => attributeOf(player, attribute)),
-    skills: valuesOf(SKILLS, BEST_SKILL, (skill) => skillOf(player, skill)),
+    race,
+    gender,
+    career: career.name,
+    level,
+    attributes: byName(ATTRIBUTES, (attribute) => sent(attributeOf(player, attribute), BEST_ATTRIBUTE)),
+    skills: byName(SKILLS, (skill) => sent(skillOf(player, skill), BEST_SKILL)),
   };
 }
 
@@ -50,10 +44,7 @@ function figures<Name extends string>(
   usual: number,
 ): Record<Name, number> {
   const given: UnknownRecord = isRecord(raw) ? raw : {};
-  return Object.fromEntries(names.map((name) => [name, intUpTo(given[name], most) ?? usual])) as Record<
-    Name,
-    number
-  >;
+  return byName(names, (name) => intUpTo(given[name], most) ?? usual);
 }
 
 /**
