@@ -96,6 +96,7 @@ function beginLife(clock: WorldClock, character: Entity, save: Save | null, next
     buildingName: ({ key }) => `House ${key}`,
     placeName: () => home.storedName,
     weather: () => 'sunny',
+    sharesLand: false,
   });
   const holdings = new Holdings(world, { stage: null } as never, { boats: [] } as never);
   const household = new Household(world);
