@@ -27,7 +27,7 @@ export class Events {
   /** The player has attacked a foe. `lost` is the damage, 0 for a miss. */
   readonly foeStruck = new Emitter<[foe: Fighter, lost: number]>();
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
-  /** The player has spared a foe that had surrendered. It leaves for good. */
+  /** The player, or another player, has spared a foe that had surrendered. It leaves for good. */
   readonly foeSpared = new Emitter<[foe: Foe]>();
   /** The player's attack has hit no foe. `reach` is in metres. */
   readonly wallStruck = new Emitter<[reach: number]>();

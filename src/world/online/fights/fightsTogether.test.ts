@@ -68,6 +68,19 @@ test("a friend's spell holds the foe of another game, a bash interrupts it, and 
   expect(foe.ai.flees).toBe(true);
 });
 
+test('a spared foe is beaten in both games, and neither takes it over', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Rogue, 6);
+  const spared = vi.fn();
+  ben.world.events.foeSpared.on(spared);
+  ann.player.feet[2] = 0;
+  ann.stage.mercy.yield(foe);
+  ann.stage.mercy.judge(foe, 'spare');
+  // Longer than a game waits before it takes over an abandoned foe.
+  await pass(45);
+  expect([ann.stage.foes, ben.stage.foes]).toEqual([[], []]);
+  expect(spared.mock.calls).toEqual([[puppet]]);
+});
+
 test('without a connection each game controls all foes that it shows', async () => {
   const { ben, pass, puppet } = await meet(FOE.Orc, 8);
   ben.client.status = 'reconnecting';

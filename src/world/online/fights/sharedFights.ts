@@ -55,6 +55,9 @@ const SHARED_NAME = /[:/]/;
 /** Owners of piles that only the player sees. */
 const OWN_PILES = [DROPPED, STORED, IN_FURNITURE, 'quest', 'arena'];
 
+/** Whether a foe can leave without being beaten: fighters on decks, and foes of quests. */
+const vanishes = ({ owner, key }: Foe): boolean => owner === 'boarding' || isFriendsFoe(key);
+
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
   readonly #damageLimit = new DamageLimit();
@@ -67,7 +70,7 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #sentAt = 0;
   #sentAllAt = 0;
-  /** Fighters on decks, and foes of quests: once they have left, no other game may take them over. */
+  /** Foes that may leave alive. Once they have left, no other game may take them over. */
   #leavers: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
@@ -109,8 +112,11 @@ export class SharedFights {
       }),
       client.on('foes', (from, { foes, gone = [] }) => {
         this.#take(from, foes, false);
-        for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])])
-          if (gone.includes(foe.key)) this.#puppets?.remove(foe);
+        for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])]) {
+          if (!gone.includes(foe.key)) continue;
+          if (!vanishes(foe)) this.#applySpared(foe);
+          this.#puppets?.remove(foe);
+        }
       }),
       // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on(() => {
@@ -307,7 +313,7 @@ export class SharedFights {
     const gone = left.slice(0, MAX_GONE).map((foe) => this.#nameOf(foe));
     if (rows.length + gone.length === 0 || client.send('foes', { foes: rows, gone }))
       this.#leavers = stage.foes.filter(
-        ({ owner, key }) => (owner === 'boarding' || isFriendsFoe(key)) && !puppets.has(key),
+        (foe) => (vanishes(foe) || foe.stance === 'leaves') && !puppets.has(foe.key),
       );
     if (!this.#inDungeon || !client.isHost()) return;
     const moved = all ? (this.#doors?.moved ?? []) : [];
@@ -373,6 +379,12 @@ export class SharedFights {
     for (const news of told)
       if (isHosts || this.#mayControl(stage, puppets, from, news, now))
         puppets.place(from, limitLevel(news, level), corner, now);
+  }
+
+  /** Another player has spared the foe: it counts as beaten here, too. */
+  #applySpared(foe: Foe): void {
+    foe.stance = 'leaves';
+    this.world.events.foeSpared.emit(foe);
   }
 
   /** Whether the player does the quest that this foe belongs to. */
