@@ -56,8 +56,14 @@ function game() {
     await new Promise((done) => setTimeout(done));
     return stage.foes.filter(({ dead }) => !dead).length;
   };
+  const spareAll = () => {
+    for (const foe of [...stage.foes]) {
+      world.events.foeSpared.emit(foe);
+      stage.remove(foe);
+    }
+  };
   return {
-    events: world.events,
+    spareAll,
     fights,
     stage,
     loaded,
@@ -120,24 +126,31 @@ it('people who survived an attack are still in their camp when the player comes 
 });
 
 it('people whom the player has spared are not in their camp again', async () => {
-  const { stage, goTo, events } = game();
+  const { goTo, spareAll } = game();
   await goTo(0);
-  for (const foe of [...stage.foes]) {
-    events.foeSpared.emit(foe);
-    stage.remove(foe);
-  }
+  spareAll();
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
 });
 
 it('a camp whose people were spared and whose plunder was taken is not filled while the player is there', async () => {
-  const { stage, goTo, events } = game();
+  const { stage, goTo, spareAll } = game();
   await goTo(0);
-  for (const foe of [...stage.foes]) {
-    events.foeSpared.emit(foe);
-    stage.remove(foe);
-  }
+  spareAll();
   for (const pile of stage.piles.ofOwner(CAMP.key)) stage.piles.removePile(pile);
   expect([await goTo(0), await goTo(1000), await goTo(0)]).toEqual([0, 0, 0]);
+});
+
+it('the next band moves into a camp that was emptied without a fight and left by fast travel', async () => {
+  const { stage, loaded, clock, goTo, spareAll } = game();
+  await goTo(0);
+  spareAll();
+  for (const pile of stage.piles.ofOwner(CAMP.key)) stage.piles.removePile(pile);
+  const land = loaded.get('5,5')!;
+  loaded.clear();
+  await goTo(1000);
+  clock.worldMinutes += 100 * MINUTES_PER_DAY;
+  loaded.set('5,5', land);
+  expect(await goTo(0)).toBeGreaterThan(0);
 });
 
 it('a cleared camp is not filled before its dead are restored from a save', async () => {

@@ -26,7 +26,7 @@ const REMOVE_DISTANCE = 480;
 const CHECK_INTERVAL_S = 0.8;
 /** Days until a robbed site is inhabited again. */
 const EMPTY_DAYS = 30;
-/** In place of the number of items, if the survivors of a robbed site are back, or if somebody there was spared. */
+/** Replaces the number of items if the survivors of a robbed site are back, or if a foe there was spared. */
 const ROBBED = -1;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
 const MIN_BAND = 2;
@@ -35,14 +35,13 @@ const SPOILS_ASIDE_M = 1.2;
 /** Additional people in a fort. */
 const GARRISON = 5;
 
-/** Keyed by site. */
-/** Bands move on by the world's clock, so a camp stays empty by it as well. */
+/** Keyed by site. In world time, as bands change with it. */
 const CLEARED = savedForm('wildLife', book(moment('worldMinutes'), 1000));
 const LAID = savedForm('wildLoot', book(v.number(), 1000));
 const SURVIVORS = savedForm('wildFolk', book(list(whole(0, 999), 40), 200));
 
 export class WildLife {
-  /** Game minute at which each site was robbed. */
+  /** World minute at which each site was robbed. */
   readonly #cleared = new Map<string, number>();
   readonly #loading = new Set<string>();
   /** Number of items in each site's piles at first. */
@@ -103,6 +102,7 @@ export class WildLife {
   #leaveUnloaded(stage: FightStage): void {
     const { loaded } = this.world.streamer;
     const sites = new Set([
+      ...this.#itemCounts.keys(),
       ...stage.foes.filter(({ owner }) => owner === 'camp').map(({ site }) => site),
       ...[...stage.piles.all].map(({ owner }) => owner).filter((owner) => owner.startsWith(WILD_KEY)),
     ]);
