@@ -1,6 +1,6 @@
 /** What accompanies the player on long journeys, whatever they travel by. */
 
-import { query } from '../../core/query';
+import { answeredBy, query } from '../../core/query';
 import type { MapPixel } from '../../core/units';
 
 export interface Luggage {
@@ -20,6 +20,8 @@ export interface Guarded {
 }
 
 export class Journeys {
+  /** Whether the player walks along a road automatically. The journey has its own camera. */
+  readonly isWalking = answeredBy<[], boolean>()('journey');
   readonly guarded = query<[], Guarded>()('wayfarers');
   /**
    * What is with the player now. Things that wait elsewhere are left out: the map shows them. `sailsTo` is where the

@@ -143,6 +143,7 @@ export class RoadJourney {
       },
       this.#settings,
     );
+    world.journeys.isWalking.answer('journey', () => this.isOn);
     world.mount.stepsHeard.answer('journey', () => this.#travel.autopilot === null || this.#settings.steps);
     this.#undo = [
       watchJourneySettings(() => {
@@ -446,7 +447,6 @@ export class RoadJourney {
     const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
     if (by === 0) return;
     this.#stepsPerFrame = Math.min(MAX_SPEED, Math.max(MIN_SPEED, this.#stepsPerFrame + by));
-    this.world.stepsPerFrame = this.#stepsPerFrame;
   }
 
   #showKeys(): void {
