@@ -1,4 +1,4 @@
-/** Paid journeys with carriages, ships and mage portals: a list of destinations with prices. */
+/** Paid journeys with carriages and ships: a list of destinations with prices. */
 
 import type { MapPixel } from '../../core/units';
 import { pay } from '../../rules/shops/services';
@@ -53,15 +53,11 @@ export function offerWays(
     services: () =>
       ways.map((way) => ({
         label: way.name,
-        note:
-          way.minutes > 0
-            ? t('fares.note', { region: way.region, hours: Math.ceil(way.minutes / 60) })
-            : way.region,
+        note: t('fares.note', { region: way.region, hours: Math.ceil(way.minutes / 60) }),
         price: way.price,
         leaves: true,
         buy: () => {
-          // Portals take no time.
-          const refusal = way.minutes > 0 ? hoursRefusal(world) : world.doors.barredIn.first();
+          const refusal = hoursRefusal(world);
           if (refusal !== null) hudText(refusal);
           else if (pay(player, way.price)) void go(way);
           return null;
