@@ -80,7 +80,7 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
     if (mayPartWith(item) && !isOldKit) receive(character, { ...item, equipSlot: null });
   }
   // The quests of a parent are not inherited, and the heir's own would take their items for theirs.
-  character.wagonItems = (parent.wagonItems ?? []).filter(({ questItem }) => !questItem);
+  character.wagonItems = (parent.wagonItems ?? []).filter(mayPartWith);
   character.atSmiths = [...(parent.atSmiths ?? [])];
   // Essence and patterns are what is left of the parent's belongings.
   if (parent.forge) character.forge = structuredClone(parent.forge);

@@ -103,7 +103,7 @@ export class CagedPeople {
     const cages = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`);
     if (!cages?.captives.alive) return;
     const { captives } = cages;
-    // The giants may have died far from the cages: nobody calls for help from there any more.
+    // The player may have fought far from the cages, and must not get their call for help later.
     cages.isHeard = true;
     const { player } = this.world;
     player.gold += captives.count * THANKS.gold;

@@ -332,7 +332,7 @@ export class HideoutCamps {
   readonly section = section(SAVED, {
     write: () => {
       const at = this.world.clock.worldMinutes;
-      // The others have moved on.
+      // Without bands that have moved on.
       const present = (keys: ReadonlySet<string>) => [...keys].filter((key) => key === bandKeyAt(key, at));
       return {
         heard: present(this.bandKeys.heard),

@@ -112,7 +112,7 @@ test('a player who walks into the town during a raid sees its end with the other
   expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
 });
 
-test('who was there all the time is thanked, and who walks into a town that others have freed finds no raid', () => {
+test('players who were there from the start are rewarded, and players who arrive after the end find no raid', () => {
   const { begins, strength } = raidToday();
   const raider = { owner: 'raid', feet: [0, 0, 0], ai: { seat: null } } as unknown as Foe;
   const [ann, cid] = [friendIn(begins + 1), friendIn(begins + 1)];

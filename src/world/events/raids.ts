@@ -99,7 +99,7 @@ export class Raids {
     hud.duty.answer('raid', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      // Those whom the player has spared count already.
+      // Spared raiders were counted already.
       events.foeDied.on((foe, isByPlayer) => foe.stance !== 'leaves' && this.#onFoeBeaten(foe, isByPlayer)),
       events.foeSpared.on((foe) => this.#onFoeBeaten(foe, true)),
     ];

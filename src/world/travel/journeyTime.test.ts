@@ -40,9 +40,9 @@ test.each<[string, (world: WorldRuntime) => void]>([
 
 const becomesVampire = ({ player }: WorldRuntime) => void createVampirism(player, 0);
 test.each<[string, boolean, number, (world: WorldRuntime) => void]>([
-  ['anybody', false, 12, () => {}],
-  ['one who has become a vampire', false, 20, becomesVampire],
-  ['a vampire of the shared world, where the journey takes no time', true, 12, becomesVampire],
+  ['a human', false, 12, () => {}],
+  ['a player who becomes a vampire meanwhile', false, 20, becomesVampire],
+  ['a vampire in the shared world, where the journey takes no time', true, 12, becomesVampire],
 ])('after a day, %s comes out (shared: %s) at %i:00', (_, sharesLand, hour, happens) => {
   const clock = new WorldClock(12 * 60);
   const world = testWorld({

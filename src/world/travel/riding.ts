@@ -203,7 +203,7 @@ export class Riding implements Buyer {
 
   // --- Commands
 
-  /** A horse would be put on the sea bed. */
+  /** Horses cannot be placed beside the player then: they would stand on the sea bed. */
   get #isAfloat(): boolean {
     return isAfloat(this.world);
   }
