@@ -77,9 +77,9 @@ export class MerchantCart {
   }
 
   #follow(): void {
-    const { last } = this.party;
-    if (!last) return;
-    const [east, north] = [last.feet[0] - this.#feet[0], last.feet[2] - this.#feet[2]];
+    // Once the party is gone, it stays where it is.
+    const { feet } = this.party.last ?? { feet: this.#feet };
+    const [east, north] = [feet[0] - this.#feet[0], feet[2] - this.#feet[2]];
     const step = Math.hypot(east, north) - LEASH;
     // The party stands still or turns round, so the horse waits.
     if (step < 0.01) {

@@ -2,6 +2,7 @@
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { flatDistance } from '../../core/maths/points';
 import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
@@ -111,6 +112,11 @@ export class Wayfarers {
   readonly #carts = new Map<string, MerchantCart>();
   /** For each party at rest, the function that puts out its fire. */
   readonly #fires = new Map<string, () => void>();
+  /**
+   * Wagons and fires of parties that were attacked: the function that removes them, and where the player was. They stay
+   * until the player has gone away.
+   */
+  readonly #leftBehind = new Map<() => void, () => Vec3>();
   readonly #loading = new Set<string>();
   readonly #greeted = new Set<string>();
   readonly #warned = new Set<string>();
@@ -190,6 +196,8 @@ export class Wayfarers {
         this.#encounter(party);
       else this.#removeParty(key, party);
     }
+    for (const [remove, from] of this.#leftBehind)
+      if (flatDistance(from(), world.body.pos) > REMOVE_DISTANCE) this.#clear(remove);
     if (world.controller.mode !== 'exterior' || !this.fights.stage) return;
     const roads = this.#roads.near(world.streamer.current);
     const left = roads.flatMap((road) => remainsOn(road, minutes) ?? []);
@@ -258,17 +266,28 @@ export class Wayfarers {
   }
 
   #removeParty(key: string, party: RoadParty): void {
-    this.#updateFire(key, party, false);
+    const { origin, body } = this.world;
+    const [cart, putOut] = [this.#carts.get(key), this.#fires.get(key)];
+    const remove = () => {
+      cart?.release();
+      putOut?.();
+    };
+    // Without people, it was wiped out or has turned on the player.
+    if (party.head) remove();
+    else this.#leftBehind.set(remove, origin.follow(body.pos));
     party.leave();
-    this.#parties.delete(key);
-    this.#carts.get(key)?.release();
-    this.#carts.delete(key);
-    this.#greeted.delete(key);
+    for (const known of [this.#parties, this.#carts, this.#fires, this.#greeted]) known.delete(key);
+  }
+
+  #clear(remove: () => void): void {
+    remove();
+    this.#leftBehind.delete(remove);
   }
 
   #removeAll(): void {
     this.#remains.remove();
     for (const [key, party] of this.#parties) this.#removeParty(key, party);
+    for (const remove of this.#leftBehind.keys()) this.#clear(remove);
   }
 
   #markDone({ key }: Pick<Trip, 'key'>): void {
