@@ -218,8 +218,7 @@ export class RoadJourney {
       this.begin(spotNamed(guarded.name, guarded.pixel));
       return;
     }
-    const goal = this.#interrupted?.place.pixel;
-    if (this.#interrupted && (goal?.x !== current.x || goal.y !== current.y)) {
+    if (this.#interrupted) {
       this.begin(this.#interrupted.place, this.#interrupted.cautious);
       return;
     }
@@ -299,6 +298,8 @@ export class RoadJourney {
     this.#seconds += seconds;
     if (this.#travel.autopilot || this.#keepsMap) this.#showJunctions();
     if (!this.#travel.autopilot) {
+      // The player has gone the rest of the way themselves.
+      if (this.#interrupted && this.#isAt(this.#interrupted)) this.#interrupted = null;
       if (this.#followKeys.some((code) => input.pressedKey(code))) this.#follow();
       return;
     }
@@ -339,7 +340,8 @@ export class RoadJourney {
     const isLast = this.#way.isLast;
     if (comesByTown && !this.#leaving) {
       // Any building of the destination counts as arrival. Inside a town there is no road to follow.
-      if (isLast || this.#isGoal) {
+      const goal = this.#goal?.place.pixel;
+      if (isLast || (goal && this.#isOn(goal))) {
         this.#arrive();
         return;
       }
@@ -372,10 +374,10 @@ export class RoadJourney {
     return place && { place, cautious };
   }
 
-  get #isGoal(): boolean {
-    const goal = this.#travel.destinationSummary?.pixel;
-    const { x, y } = this.world.streamer.current;
-    return goal?.x === x && goal.y === y;
+  /** Whether the player is on this map pixel. */
+  #isOn({ x, y }: MapPixel): boolean {
+    const { current } = this.world.streamer;
+    return current.x === x && current.y === y;
   }
 
   /** It is night and there is an inn here. */
@@ -409,12 +411,18 @@ export class RoadJourney {
     );
   }
 
+  /** Whether the player is at a goal: among its houses or, if it has none, on its map pixel. */
+  #isAt({ place }: InterruptedJourney): boolean {
+    return this.#isOn(place.pixel) && (isNearTown(this.world) || !this.world.location());
+  }
+
   /** Interrupts the journey, and shows how to continue it. */
   #interrupt(why = ''): void {
     const { destinationName } = this.#travel;
     this.stop();
-    this.#interrupted = this.#goal;
-    const key = followKeyName();
+    const goal = this.#goal;
+    this.#interrupted = goal && !this.#isAt(goal) ? goal : null;
+    const key = this.#interrupted && followKeyName();
     const on = key && t('walk.goOn', { key, place: destinationName });
     const told = sentences(why, on);
     if (told) hudText(told);
@@ -505,7 +513,10 @@ export class RoadJourney {
         cautious: goal.cautious,
       };
       const key = followKeyName();
-      if (goal && key) this.world.deferWork(() => hudText(t('walk.goOn', { key, place: goal.name })));
+      if (!goal || !key) return;
+      this.world.deferWork(() => {
+        if (this.#interrupted) hudText(t('walk.goOn', { key, place: goal.name }));
+      });
     },
   });
 
