@@ -29,6 +29,7 @@ import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { Fights } from '../fights/fights';
+import { mayInterrupt } from '../mayInterrupt';
 import type { WorldRuntime } from '../worldRuntime';
 import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
@@ -211,10 +212,12 @@ export class PlayerWindows {
     this.resting.open();
   }
 
-  /** Offers a pending level-up after a rest. */
+  /** Offers a pending level-up after a rest. If a fight goes on behind the window, it waits for the next rest. */
   offerLevel(): void {
-    if (this.world.player.readyToLevelUp && !isDead(this.world.player))
-      mountEnhancedLevelUp(this.world.player);
+    const { world } = this;
+    const { player, windowsPause } = world;
+    if (!player.readyToLevelUp || isDead(player)) return;
+    if (windowsPause || mayInterrupt(world)) mountEnhancedLevelUp(player);
   }
 
   #use(item: ItemRecord): string | null {
