@@ -612,10 +612,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (!hands.strikesInstead()) hands.touch(aim.thing);
   }
 
-  lookedAt(): Aim | null {
-    const { control, controller } = this;
+  /** From the player's eye: in third person, the camera is behind them when keys are read. */
+  lookedAt(metres = LOOK_REACH_M): Aim | null {
+    const { body, control, controller } = this;
     const { things, collider } = controller.scene.stage;
-    return things.aimedAt(control.camera.position, control.look, LOOK_REACH_M, collider);
+    return things.aimedAt(body.eye, control.look, metres, collider);
   }
 
   #keepTownHours(): void {

@@ -164,8 +164,8 @@ export class HomeLife {
 
   #lookedAt(place: OwnPlace): ChosenPiece | null {
     const { house, ground } = place;
-    const { control } = this.world;
-    const { key } = ground.scene.stage.collider.raycastHit(control.camera.position, control.look, REACH);
+    const { body, control } = this.world;
+    const { key } = ground.scene.stage.collider.raycastHit(body.eye, control.look, REACH);
     const piece = place.pieceOf(key);
     return (
       (piece && {

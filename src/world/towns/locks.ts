@@ -51,7 +51,7 @@ export function attemptLock(
 
 /** Lets the player open locked doors. Returns the unsubscribe function. */
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
-  const { events, control, doors } = world;
+  const { events, doors } = world;
   doors.lockName.answer('locks', (lock) =>
     lock.watched ? t('watch.gateName') : lockLabel(world, t('world.look.lockedDoor'), lock),
   );
@@ -62,8 +62,7 @@ export function openLocks(world: WorldRuntime, fights: Fights): () => void {
     return opens || null;
   });
   const goAt = (reach: number, work: LockWork) => {
-    const { things, collider } = world.controller.scene.stage;
-    const aim = things.aimedAt(control.camera.position, control.look, reach, collider);
+    const aim = world.lookedAt(reach);
     if (!aim?.thing.workLock) return false;
     aim.thing.workLock(work);
     return true;
