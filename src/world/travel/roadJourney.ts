@@ -254,6 +254,7 @@ export class RoadJourney {
       wish.z = Math.cos(camera.yaw) * share;
       // A horse can run all the way; a player on foot would tire after a mile or two.
       wish.gait = world.mount.pace() > 1 ? 'run' : 'walk';
+      wish.crouch = false;
       // Jumps over low obstacles.
       wish.jump = this.#settings.avoidsObstacles && this.#stuck > 1 && Math.floor(this.#stuck * 2) % 2 === 0;
     };
