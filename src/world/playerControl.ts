@@ -161,7 +161,8 @@ export class PlayerControl implements PositionHolder {
     this.asksToRun = !sneaks && this.#runs(lean);
     const runs = this.canRun && (this.asksToRun || this.#running);
     wish.gait = sneaks ? 'sneak' : runs ? 'run' : 'walk';
-    wish.crouch = this.#crouching;
+    // Riders sit upright, whatever they did before.
+    wish.crouch = this.#crouching && this.body.saddle === 0;
     wish.jump = input.pressed('jump');
     wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));
     wish.yaw = camera.yaw;
