@@ -151,7 +151,10 @@ export class PlayerControl implements PositionHolder {
     const lean = input.move();
     if (input.pressed('autoRun')) this.#running = !this.#running;
     if (lean.y < -0.1) this.#running = false;
-    if (input.pressed('crouch')) this.#crouching = !this.#crouching;
+    if (input.pressed('crouch')) {
+      if (this.climber.hanging) this.climber.letGo();
+      else this.#crouching = !this.#crouching;
+    }
     const ahead = this.#running ? Math.max(lean.y, 1) : lean.y;
     const [sin, , cos] = facing(camera.yaw);
     const wish = this.#wish;
