@@ -18,6 +18,7 @@ import { practise, takeRisenSkills } from '../../rules/character/practise';
 import { statureOf } from '../../rules/character/races';
 import { skillName } from '../../rules/character/skills';
 import { restoreFatigue } from '../../rules/character/vitals';
+import type { Entity } from '../../rules/entity';
 import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
 import { updateSatiation } from '../../rules/magic/lycanthropy';
 import { switches } from '../../rules/switches';
@@ -55,6 +56,13 @@ const UPDATE_INTERVAL_S = 0.1;
 const LEAST_JUMP_M = 1;
 /** Fraction of maximum health lost per second without air. */
 const DROWNING_DAMAGE = 0.06;
+
+/** Why the player cannot take a step with their load, or null. */
+export function burdenRefusal(player: Entity): string | null {
+  if (burden(player) <= 1) return null;
+  const kg = Math.round(goldWeight(player));
+  return t(isHeldByGold(player) ? 'life.ladenGold' : 'life.laden', { kg, key: keyOf('inventory') });
+}
 
 export class PlayerLife {
   /** Game minute up to which effects, illness and needs were applied. */
@@ -196,9 +204,8 @@ export class PlayerLife {
     const { x, y } = input.move();
     if (x === 0 && y === 0) return;
     this.#untilBurdenMessage = BURDEN_MESSAGE_INTERVAL_S;
-    const { player } = this.world;
-    const kg = Math.round(goldWeight(player));
-    hudText(t(isHeldByGold(player) ? 'life.ladenGold' : 'life.laden', { kg, key: keyOf('inventory') }));
+    const refusal = burdenRefusal(this.world.player);
+    if (refusal) hudText(refusal);
   }
 
   #isUnnoticed(): boolean {

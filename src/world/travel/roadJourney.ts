@@ -26,6 +26,7 @@ import { KeyBar } from '../../ui/hud/keyBar';
 import { JunctionMap } from '../../ui/map/junctionMap';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
+import { burdenRefusal } from '../character/playerLife';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import {
@@ -178,7 +179,7 @@ export class RoadJourney {
 
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
     const { world } = this;
-    const hindrance = journeyHindrance(world);
+    const hindrance = journeyHindrance(world) ?? burdenRefusal(world.player);
     // From a deck, the way would lead over the side.
     if (!way || hindrance || world.sea.afloat.first()) {
       hudText(hindrance ?? t('walk.noWay'));
