@@ -10,7 +10,7 @@ import type { Hand } from '../../rules/cards/holdem';
 import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
 import { readBattle } from '../../rules/cards/online/gambit';
-import type { TableGame } from '../../rules/cards/online/game';
+import { SEATS, type TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 import { crownsOf, type TableSeat as StateSeat, type TableState } from '../../rules/online/tables';
@@ -199,6 +199,12 @@ function nextText(game: TableGame, { seats, you }: TableState): string {
     : t(`cards.table.next.${how}`, { name });
 }
 
+const SitButton = ({ host, disabled }: { readonly host: PlayersTableHost; readonly disabled: boolean }) => (
+  <Button main first disabled={disabled} onPress={() => host.sit()}>
+    {t(host.game === 'gambit' ? 'cards.kingsGambit.rarezi.press.sit' : 'cards.table.press.sit')}
+  </Button>
+);
+
 function Seats(props: { readonly host: PlayersTableHost; readonly state: TableState; leave(): void }) {
   const { host, state, leave } = props;
   const { seats, you } = state;
@@ -226,9 +232,7 @@ function Seats(props: { readonly host: PlayersTableHost; readonly state: TableSt
       </p>
       {!own && (
         <div class="buttons">
-          <Button main first disabled={seats.every((seat) => seat !== null)} onPress={() => host.sit()}>
-            {t(isBoard ? 'cards.kingsGambit.rarezi.press.sit' : 'cards.table.press.sit')}
-          </Button>
+          <SitButton host={host} disabled={seats.every((seat) => seat !== null)} />
           <Button onPress={leave}>{t('cards.kingsGambit.rarezi.press.regulars')}</Button>
         </div>
       )}
@@ -399,7 +403,11 @@ function Game(props: {
     const look = id === undefined ? null : host.lookOf(id);
     return look && <Face race={look.race.toLowerCase()} gender={look.gender} face={look.face} />;
   };
-  const again = !watches && (
+  // The result stays on the table until the next game, also for players who have got up and come back.
+  const isFull = seats.length === SEATS[game] && !seats.some((seat) => seat?.away);
+  const again = watches ? (
+    <SitButton host={host} disabled={isFull} />
+  ) : (
     <>
       <Button main first onPress={() => host.unready()}>
         {t('cards.nimbrel.press.again')}
