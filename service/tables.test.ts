@@ -116,7 +116,10 @@ test('the winner of a game gets the pot, and no player can stake gold that they 
   // Ben gives up: a player who gets up loses.
   ben.send('away');
   await until(() => ann.state?.end);
-  expect(ann.state?.end).toMatchObject({ by: 'left', winner: ann.state?.you, pot: 80 });
+  expect(ann.state).toMatchObject({
+    seats: [{ gold: 40 }, { gold: 40 }],
+    end: { by: 'left', winner: ann.state?.you, pot: 80 },
+  });
   await vi.waitFor(async () => expect(await goldOf(ann)).toBe(80));
   // A player who wants another game is back among the seats.
   ann.send('unready');

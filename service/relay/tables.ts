@@ -290,8 +290,8 @@ export class Tables {
   /** Pays back `gold` of the stake, by default all of it. */
   async #payBack(seat: Seat, gold = seat.gold): Promise<void> {
     const { stake } = seat;
+    // `seat.gold` stays: the result of the game says what it was played for.
     seat.stake = null;
-    seat.gold = 0;
     if (stake === null) return;
     try {
       await payOut(this.database, stake, gold);
