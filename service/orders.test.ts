@@ -122,6 +122,8 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
     ...makeByName('Short Bow'),
     made: { by: 'Eve', quality: 1 },
   })!;
+  // The name is taken, so the crafter is called Eve II here. Her pieces still say Eve.
+  await join('Eve');
   const [dan, eve] = [await with_('Dan', 300, []), await with_('Eve', 0, [made])];
   const region = `r${dan.character}`;
   const recipe = COMMISSIONED.find(({ makes }) => makes.name === 'Short Bow')!.key;
@@ -140,7 +142,7 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
   const fill = (row: UnknownRecord | undefined, item: ItemRecord, where = region) =>
     askAsPlayer(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
 
-  await post('eve');
+  await post('eve ii');
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
   expect(numberOf(asked?.['hours'])).toBeCloseTo(ORDER_DAYS * 24, 0);

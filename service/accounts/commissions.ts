@@ -116,8 +116,12 @@ export const COMMISSIONS: Answers<
     refuseUnlisted(piece);
     await checkCurrency(call, wanted.currency);
     const recipe = recipeOf(wanted);
-    const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
-    if (would.length === 0) throw new Refusal('commissionPiece');
+    // The second Eve is called Eve II here, but her pieces say Eve.
+    const makers = [name, name.replace(/ \S+$/, '')];
+    const isRight =
+      recipe &&
+      makers.some((maker) => madeFor({ recipe, quality: wanted.quality }, [piece], maker).length > 0);
+    if (!isRight) throw new Refusal('commissionPiece');
     await removeCommission(call, wanted);
     const settled = await settle(
       call,
