@@ -162,15 +162,21 @@ class SiteFinder {
     farAfield: boolean,
   ): QuestSite | null {
     const { host } = this.quest;
-    return host.findSite({
-      ...place,
-      scope,
-      farAfield,
-      random: host.random,
-      isTaken: (mapId, buildingKey) =>
-        this.wanted.isTaken(mapId, buildingKey) ||
-        this.chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
-    });
+    const search = (chosen: readonly QuestSite[]) =>
+      host.findSite({
+        ...place,
+        scope,
+        farAfield,
+        random: host.random,
+        isTaken: (mapId, buildingKey) =>
+          this.wanted.isTaken(mapId, buildingKey) ||
+          chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
+      });
+    const own = this.questor?.site;
+    const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
+    // Villages have few houses. An errand leads to the giver's own only if there is no other.
+    const other = own && scope === 'local' && isHouse ? search([...this.chosen, own]) : null;
+    return other ?? search(this.chosen);
   }
 
   /** A home that suits a trade or faction. */

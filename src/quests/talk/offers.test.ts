@@ -63,6 +63,16 @@ const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
   .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
 /** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
+const NEAR = ERRAND.replace('_far_ remote', '_near_ local').replace('at _far_', 'at _near_');
+const LOCAL_HOUSE = {
+  scope: 'local',
+  kind: 'building',
+  type: -1,
+  detail: 1,
+  farAfield: false,
+  random: () => 0,
+  isTaken: () => false,
+} as const;
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
 const LIST = `EASY, Merchants, N, 0, 1, , 0, 3
 HARD, Merchants, N, 0, 0, , 0, 0
@@ -81,7 +91,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT, NEAR },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -148,6 +158,21 @@ it('names the unfinished quest if a guild has no other', () => {
     'EASY',
     undefined,
   ]);
+});
+
+it('sends the player to another house than that of the giver, if there is one', () => {
+  const { game, engine } = begin();
+  const houseOf = (houses: readonly number[]) => {
+    engine.host.findSite = (query) => {
+      const site = game.findSite(query);
+      if (query.scope === 'remote') return site;
+      const buildingKey = houses.find((key) => !query.isTaken(site.mapId, key));
+      return buildingKey === undefined ? null : { ...site, buildingKey };
+    };
+    const site = { ...game.findSite(LOCAL_HOUSE), buildingKey: 3 };
+    return engine.setUp('NEAR', { ...HOST, site })?.getPlace('_near')?.siteDetails.buildingKey;
+  };
+  expect([houseOf([3, 4]), houseOf([3])]).toEqual([4, 3]);
 });
 
 it('offers no deadly quest if there is another', () => {
