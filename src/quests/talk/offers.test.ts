@@ -63,6 +63,11 @@ const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
   .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
 /** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
+/** Goes on after the reward, until its clock has run out. */
+const SLOW = ERRAND.replace('killed 1 _orc_', 'clicked npc _giver_')
+  .replace('\tend quest\n', '\n_late_ task:\n\tend quest\n')
+  .replace('\nPlace _far_', '\nClock _late_ 1.00:00\nPlace _far_')
+  .replace('\n\tplace foe', '\n\tstart timer _late_\n\tplace foe');
 const NEAR = ERRAND.replace('_far_ remote', '_near_ local').replace('at _far_', 'at _near_');
 const LOCAL_HOUSE = {
   scope: 'local',
@@ -91,7 +96,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT, NEAR },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT, SLOW, NEAR },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -158,6 +163,17 @@ it('names the unfinished quest if a guild has no other', () => {
     'EASY',
     undefined,
   ]);
+});
+
+it('forgets a quest that is paid and has nothing left to do', () => {
+  const { engine } = begin('SLOW, Commoners, N, 0, 0, , 0, 0\n');
+  const giver = { ...HOST, group: 'Commoners' };
+  const quest = engine.setUp('SLOW', giver)!;
+  engine.startQuestImmediate(quest);
+  expect(firstToDo(engine, giver, player(5))).toBe(quest);
+  engine.clickPerson(HOST.npc);
+  expect([quest.won, engine.running('SLOW')]).toEqual([true, quest]);
+  expect(firstToDo(engine, giver, player(5))).toBeNull();
 });
 
 it('sends the player to another house than that of the giver, if there is one', () => {

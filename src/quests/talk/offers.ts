@@ -1,6 +1,7 @@
 /** Decides who offers which quests to the player. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { nextStep } from '../journal/nextStep';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { NpcFacts, QuestText } from '../questHost';
@@ -102,7 +103,8 @@ export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applic
 
 /** The unfinished quest of this giver, or of their guild if it has no other to offer. */
 export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
-  const running = [...engine.quests.values()];
+  // After the reward, a quest may go on until its last clock has run out.
+  const running = [...engine.quests.values()].filter((quest) => !quest.won || nextStep(quest) !== null);
   const own = running.find(({ questor }) => questor === giver.npc);
   if (own || SOCIAL_GROUPS.includes(giver.group) || openOffers(engine, giver, player).length > 0)
     return own ?? null;
