@@ -12,6 +12,7 @@ import {
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { retryWhileInUse } from './atomicFile';
 import { createFileStorage, decodePrefName, encodePrefName, type FileStorage, readPref } from './fileStorage';
 
 let root = '';
@@ -120,6 +121,17 @@ test.skipIf(process.platform === 'win32')('other users of the machine cannot rea
   createFileStorage(root).setItem('corvel.account.session', 'secret');
   expect(statSync(at('Prefs', 'corvel.account.session')).mode & 0o077).toBe(0);
   expect(statSync(at('Prefs')).mode & 0o077).toBe(0);
+});
+
+test('on Windows, a file that another program has open is renamed a moment later', () => {
+  let tries = 0;
+  const failTwice = (code: string) => () => {
+    if (++tries <= 2) throw Object.assign(new Error(code), { code });
+  };
+  retryWhileInUse(failTwice('EPERM'), 'win32');
+  expect(tries).toBe(3);
+  tries = 0;
+  expect(() => retryWhileInUse(failTwice('ENOSPC'), 'win32')).toThrow('ENOSPC');
 });
 
 test('a process killed during many writes leaves every file complete', async () => {
