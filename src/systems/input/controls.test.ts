@@ -23,6 +23,7 @@ import {
   stageReplace,
   stageShare,
 } from './unsavedKeybinds';
+import { WheelNotches } from './wheelNotches';
 
 it('no two actions that can be available together have the same default key', () => {
   const taken = Object.values(DEFAULT_KEYS).flatMap(({ primary, secondary }) => [primary, secondary]);
@@ -182,4 +183,17 @@ it.each([
   input.use('pad');
   expect(keyOf(action)).toBe(name);
   input.use('keys');
+});
+
+it.each([
+  ['a mouse', 5, 100, 20, 5],
+  ['a slow mouse on a Mac', 5, 4, 100, 5],
+  ['a touchpad', 40, 8, 16, 4],
+  ['a touchpad to the side', 40, 0, 16, 0],
+])('counts the notches of %s: %i turns of %i pixels', (_, turns, deltaY, everyMs, wanted) => {
+  const wheel = new WheelNotches();
+  const notches = Array.from({ length: turns }, (_, at) =>
+    wheel.turn({ deltaMode: 0, deltaY, timeStamp: at * everyMs }),
+  );
+  expect(notches.filter((notch) => notch !== 0)).toHaveLength(wanted);
 });

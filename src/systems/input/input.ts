@@ -11,6 +11,7 @@ import { anySettingChanged } from '../settings/modSettings';
 import { readSetting } from '../settings/settings';
 import type { Action, KeyCode } from './actions';
 import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
+import { WheelNotches } from './wheelNotches';
 
 /** Radians of view rotation per pixel of mouse movement, at sensitivity 1. */
 const MOUSE_TURN = 0.0022;
@@ -88,6 +89,7 @@ export class Input {
   private givenBack = false;
   /** The key event that a window has just handled, such as Escape to close it. The world ignores it. */
   private taken: KeyboardEvent | undefined;
+  private readonly wheel = new WheelNotches();
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
@@ -138,7 +140,8 @@ export class Input {
       this.mouseY += event.movementY;
     });
     on('wheel', (event) => {
-      if (this.playing && event.deltaY !== 0) this.fresh.add(event.deltaY < 0 ? 'WheelUp' : 'WheelDown');
+      const notch = this.playing ? this.wheel.turn(event) : 0;
+      if (notch !== 0) this.fresh.add(notch < 0 ? 'WheelUp' : 'WheelDown');
     });
     on('contextmenu', (event) => this.playing && event.preventDefault());
     on('blur', () => this.letGo());

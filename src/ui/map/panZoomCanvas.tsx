@@ -2,6 +2,7 @@
 
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import { WheelNotches } from '../../systems/input/wheelNotches';
 import { WINDOW_KEYS } from '../../systems/input/windowKeys';
 import { onShortcut, onStick } from '../parts/uiKeys';
 
@@ -17,6 +18,7 @@ export interface PanZoomHandlers {
   hover?(x: number, y: number): void;
 }
 
+const wheel = new WheelNotches();
 const ZOOM_STEP = 1.4;
 /** Fraction of the picture by which a key moves it. */
 const KEY_STEP = 0.2;
@@ -99,7 +101,8 @@ export function PanZoomCanvas(props: {
       aria-label={label}
       onWheel={(event) => {
         event.preventDefault();
-        hand.current.zoom(event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, ...shareOf(event));
+        const notch = wheel.turn(event);
+        if (notch !== 0) hand.current.zoom(notch > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, ...shareOf(event));
       }}
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId);
