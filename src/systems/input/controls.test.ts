@@ -193,7 +193,13 @@ it.each([
 ])('counts the notches of %s: %i turns of %i pixels', (_, turns, deltaY, everyMs, wanted) => {
   const wheel = new WheelNotches();
   const notches = Array.from({ length: turns }, (_, at) =>
-    wheel.turn({ deltaMode: 0, deltaY, timeStamp: at * everyMs }),
+    wheel.turn({ deltaMode: 0, deltaX: 0, deltaY, shiftKey: false, timeStamp: at * everyMs }),
   );
   expect(notches.filter((notch) => notch !== 0)).toHaveLength(wanted);
+});
+
+it('a wheel that a Mac turns to the side counts, too', () => {
+  const turn = { deltaMode: 0, deltaX: 100, deltaY: 0, timeStamp: 0 };
+  expect(new WheelNotches().turn({ ...turn, shiftKey: true })).toBe(1);
+  expect(new WheelNotches().turn({ ...turn, shiftKey: false })).toBe(0);
 });
