@@ -43,6 +43,7 @@ import { type Aim, USE_REACH } from '../scenes/things';
 import type { WorldData } from '../scenes/worldData';
 import { worldText } from '../systems/data/worldTexts';
 import { input } from '../systems/input/input';
+import { keepScreenOn } from '../systems/input/screenLock';
 import { loadBodyStock, reportBodyResult, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
@@ -281,7 +282,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const watcher = new ResizeObserver(resize);
     watcher.observe(canvas);
     resize();
-    this.life.onEnd(input.attach(canvas), () => watcher.disconnect());
+    this.life.onEnd(input.attach(canvas), keepScreenOn(), () => watcher.disconnect());
   }
 
   // --- Moving the player

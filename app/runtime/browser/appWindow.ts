@@ -35,10 +35,16 @@ export interface AppWindowStart {
 }
 
 /**
- * Permissions that the game uses: writing to the clipboard, persistent storage, and the list of installed
- * fonts. All others are denied.
+ * Permissions that the game uses: writing to the clipboard, persistent storage, the list of installed fonts, MIDI devices,
+ * and keeping the screen on. All others are denied.
  */
-const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFonts', 'midi'];
+const GAME_PERMISSIONS = [
+  'clipboardSanitizedWrite',
+  'durableStorage',
+  'localFonts',
+  'midi',
+  'wakeLockScreen',
+];
 
 /** A browser that has not ended after this time is killed. */
 const CLOSE_MS = 3000;
