@@ -43,6 +43,8 @@ const GAME_PERMISSIONS = [
   'durableStorage',
   'localFonts',
   'midi',
+  // Newer browsers ask for it even if no such messages are sent.
+  'midiSysex',
   'wakeLockScreen',
 ];
 
