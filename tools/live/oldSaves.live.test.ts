@@ -127,9 +127,10 @@ test('saves of a newcomer, a householder and a sailor load completely, with thei
     // Family members may have gained links to their kin.
     expect(belongings(now)).toMatchObject(belongings(old));
     expect(now.sections).not.toHaveProperty('unread');
-    // Explored maps are stored in another format now.
+    // Explored maps are stored in another format now, and camps whose bands have left are forgotten.
+    const { maps, bands } = old.sections as { maps: never; bands: never };
     if (name === 'fullHold' || name === 'firstErrand')
-      expect(lostBetween(old.sections, { ...now.sections, maps: old.sections['maps']! })).toEqual([]);
+      expect(lostBetween(old.sections, { ...now.sections, maps, bands })).toEqual([]);
 
     const moments = await player.read<Record<string, TimePaths>>('hands.moments()');
     const known = new Map(Object.entries(moments));
