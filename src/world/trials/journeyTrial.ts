@@ -95,8 +95,12 @@ async function play(
     for (const foe of [...(fights.stage?.foes ?? [])]) fights.stage?.remove(foe);
     journey.begin({ name, region: '', kind: 'towns', rank: 1, pixel: mapPixel });
     if (!journey.isOn) return `did not begin after ${halts} halts`;
-    world.stepsPerFrame = 40;
-    await world.until(() => !journey.isOn || clock.ownMinutes > latest);
+    await world.until(() => {
+      if (!journey.isOn || clock.ownMinutes > latest) return true;
+      // In each frame, because the journey sets its own pace.
+      world.stepsPerFrame = 40;
+      return false;
+    });
     if (journey.isOn) break;
     halts++;
   }
