@@ -30,16 +30,24 @@ export const isSameHouse =
   (other: House): boolean =>
     other[0] === mapId && other[1] === key;
 
-/** A person of an ended quest who lives in a building. */
-export interface Settler {
-  /** `KEY:SYMBOL` of their quest. */
-  readonly role: string;
+/** What a quest says of a person, as they are shown. */
+export interface Role {
+  /** Their id in quests. */
   readonly npc: string;
+  /** As in `PersonResource`. */
   readonly likeness?: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
   readonly faction: number;
   readonly looks?: TownLooks;
+  /** Their trade, if everybody can see it. */
+  readonly trade?: string;
+}
+
+/** A person of an ended quest who lives in a building. */
+export interface Settler extends Role {
+  /** `KEY:SYMBOL` of their quest. */
+  readonly role: string;
   readonly trade: string;
   readonly house: House;
   /** As in `PersonResource`. */

@@ -1,6 +1,6 @@
 /** Counts the notches of a mouse wheel. A touchpad has none, and sends a turn in dozens of small parts. */
 
-/** An event with at least so many pixels is a whole notch. Most browsers send 100, and fewer on scaled screens. */
+/** Minimum pixels of a wheel event that count as a full notch. Most browsers send 100, and fewer on scaled screens. */
 const NOTCH_PX = 50;
 /** Pixels after which smaller parts make up a notch. */
 const PARTS_PX = 100;

@@ -6,8 +6,20 @@ import type { Company } from '../company/company';
 import { testWorld } from '../testWorld';
 import { QuestCompany } from './questCompany';
 
+/** As if the person of a quest had died beside the player. */
+function loseCompanion(
+  { engine, quest }: ReturnType<typeof start>,
+  symbol: string,
+  world = testWorld({}),
+): void {
+  const lost = new Emitter<[who: Fellow]>();
+  new QuestCompany(world, engine, { lost } as unknown as Company);
+  lost.emit({ id: `${quest.uid}:${symbol}` } as Fellow);
+}
+
 test('a quest giver who dies on the way does not come home', async () => {
-  const { engine, quest, game } = start('add _giver_ face\n');
+  const play = start('add _giver_ face\n');
+  const { quest, game } = play;
   const npc = '7:3:42';
   quest.questor = npc;
   quest.resources.set('_giver', { ...quest.getPerson('_giver')!, npc });
@@ -19,9 +31,7 @@ test('a quest giver who dies on the way does not come home', async () => {
     recordDeath,
   };
   const maps = { atMapId: () => ({ region: 0, location: 0 }), getLocation: () => ({}) };
-  const lost = new Emitter<[who: Fellow]>();
-  new QuestCompany(testWorld({ living, data: { maps } } as never), engine, { lost } as unknown as Company);
-  lost.emit({ id: `${quest.uid}:_giver` } as Fellow);
+  loseCompanion(play, '_giver', testWorld({ living, data: { maps } } as never));
   await new Promise((done) => setTimeout(done));
   expect(game.outcomes).toHaveLength(1);
   expect(recordDeath).toHaveBeenCalledWith(7, '3.1');
@@ -30,25 +40,19 @@ test('a quest giver who dies on the way does not come home', async () => {
 test('a quest goes on without a companion who would soon have left', () => {
   const logic = 'start timer _soon_\nadd _friend_ face\n_soon_ task:\nsay 1020\ndrop _friend_ face\n';
   const play = start(logic, { people: `${PEOPLE}Clock _soon_ 05:00\n` });
-  const lost = new Emitter<[who: Fellow]>();
-  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
-  lost.emit({ id: `${play.quest.uid}:_friend` } as Fellow);
+  loseCompanion(play, '_friend');
   play.wait(6);
   expect([play.game.outcomes, play.heard()]).toEqual([[], '']);
 });
 
 test('a quest learns that a foe whom the player was bringing back is dead', () => {
   const play = start('add foe _beast_ face\n_dead_ task:\nkilled 1 _beast_\nsay 1020\n');
-  const lost = new Emitter<[who: Fellow]>();
-  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
-  lost.emit({ id: `${play.quest.uid}:_beast` } as Fellow);
+  loseCompanion(play, '_beast');
   expect([play.game.outcomes, play.heard()]).toEqual([[], '1020']);
 });
 
 test('a quest is lost with a foe whom the player was to bring back alive', () => {
   const play = start('add foe _beast_ face\n_home_ task:\nclicked npc _giver_\ngive pc nothing\n');
-  const lost = new Emitter<[who: Fellow]>();
-  new QuestCompany(testWorld({}), play.engine, { lost } as unknown as Company);
-  lost.emit({ id: `${play.quest.uid}:_beast` } as Fellow);
+  loseCompanion(play, '_beast');
   expect(play.game.outcomes).toEqual(['lost']);
 });

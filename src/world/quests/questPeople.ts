@@ -8,26 +8,13 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive, OWN_COATS } from '../../life/towns/coats';
 import { isSouthern, type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
-import type { TownLooks } from '../../quests/questHost';
+import type { Role } from '../../quests/machine/ending';
 import { FOES } from '../../rules/foes/foeTable';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
 import { type FurnishedRoom, showRoom } from './questRooms';
-
-export interface Role {
-  /** Their id in quests. */
-  readonly npc: string;
-  /** As in `PersonResource`. */
-  readonly likeness?: string;
-  readonly name: string;
-  readonly sex: 'male' | 'female';
-  readonly faction: number;
-  readonly looks?: TownLooks;
-  /** Their trade, if everybody can see it. */
-  readonly trade?: string;
-}
 
 export interface Spot {
   readonly position: Vec3;

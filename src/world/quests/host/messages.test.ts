@@ -53,23 +53,31 @@ test.each([
   },
 );
 
+/** An `until` of the world that asks its condition again with each `look`, as the world does in each frame. */
+function frames() {
+  let check = () => {};
+  const until = (isDone: () => boolean) =>
+    new Promise<void>((resolve) => {
+      check = () => void (isDone() && resolve());
+      check();
+    });
+  return { until, look: () => check() };
+}
+
 test('a text that waits for the end of a fight does not cover the loading screen behind a door', async () => {
   let isFighting = true;
-  let [flee, arrive] = [() => {}, () => {}];
+  let arrive = () => {};
+  const { until, look } = frames();
   const world = testWorld({
     windowsPause: false,
     combat: { inBattle: () => isFighting, isPlayerDown: () => false },
     untilVisible: () => (isFighting ? Promise.resolve() : new Promise<void>((done) => (arrive = done))),
-    until: (isDone) =>
-      new Promise((resolve) => {
-        flee = () => isDone() && resolve();
-        flee();
-      }),
+    until,
   });
   new QuestMessages(world).tell({ lines: [{ text: 'Time is running out.' }] });
   await new Promise((done) => setTimeout(done));
   isFighting = false;
-  flee();
+  look();
   await new Promise((done) => setTimeout(done));
   expect(messageBox).not.toHaveBeenCalled();
   arrive();
@@ -79,16 +87,12 @@ test('a text that waits for the end of a fight does not cover the loading screen
 
 test('no box opens while the player is down', async () => {
   let isDown = true;
-  let look = () => {};
+  const { until, look } = frames();
   const world = testWorld({
     windowsPause: true,
     combat: { inBattle: () => false, isPlayerDown: () => isDown },
     untilVisible: () => Promise.resolve(),
-    until: (isDone) =>
-      new Promise((resolve) => {
-        look = () => isDone() && resolve();
-        look();
-      }),
+    until,
   });
   new QuestMessages(world).tell({ lines: [{ text: 'Time is running out.' }] });
   await new Promise((done) => setTimeout(done));
