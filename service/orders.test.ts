@@ -156,6 +156,11 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
   expect(await fill(row, made, 'far')).toMatchObject({
     code: 'commissionElsewhere',
   });
+  const vale = await with_('Eve Vale', 0, [made]);
+  const commission = textOf(row?.['id']);
+  expect(await askAsPlayer(vale, 'fillCommission', { region, commission, item: made })).toMatchObject({
+    code: 'commissionPiece',
+  });
   expect(await fill(row, made)).toMatchObject({ ok: true });
   expect(await fill(row, made)).toMatchObject({ code: 'marketGone' });
   // Nobody makes this one in time.

@@ -23,6 +23,12 @@ const MAX_SAVE_GAP_MS = 15 * 60_000;
 const DAY_MS = 24 * 3_600_000;
 const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
 
+/** A character's name without the number that `create` has added: this is what their own pieces say. */
+export function ownName(name: string): string {
+  const numeral = NUMERALS.find((known) => known !== '' && name.endsWith(known)) ?? '';
+  return name.slice(0, name.length - numeral.length);
+}
+
 const entryOf = ({ id, name, level, place, savedAt, origin }: Character): UnknownRecord => ({
   id,
   name,

@@ -7,6 +7,7 @@ import { madeFor } from '../../src/rules/crafts/writs';
 import { afterTax, type Currency, MAX_COMMISSIONS } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
+import { ownName } from './characters';
 import { checkCurrency, checkPrice, goods, money, refuseUnlisted, SHORT, send, settle } from './counter';
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
@@ -116,11 +117,11 @@ export const COMMISSIONS: Answers<
     refuseUnlisted(piece);
     await checkCurrency(call, wanted.currency);
     const recipe = recipeOf(wanted);
-    // The second Eve is called Eve II here, but her pieces say Eve.
-    const makers = [name, name.replace(/ \S+$/, '')];
     const isRight =
       recipe &&
-      makers.some((maker) => madeFor({ recipe, quality: wanted.quality }, [piece], maker).length > 0);
+      [name, ownName(name)].some(
+        (maker) => madeFor({ recipe, quality: wanted.quality }, [piece], maker).length > 0,
+      );
     if (!isRight) throw new Refusal('commissionPiece');
     await removeCommission(call, wanted);
     const settled = await settle(
