@@ -366,7 +366,7 @@ export class QuestEngine implements QuestCommons {
     this.handle();
   }
 
-  /** Runs an update at each time since the last one at which something is due. None of it is done by the player. */
+  /** Runs the updates that were due since the last one, each at its own time. None of them is a deed of the player. */
   private passMoments(now: number): void {
     if (now <= this.time) return;
     const { isByPlayer } = this;

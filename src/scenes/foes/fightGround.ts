@@ -16,7 +16,7 @@ export interface FightGround extends Battlefield {
   /** All fighters, the player first and other players last. */
   everybody(): Iterable<Fighter>;
   playAt(sound: number, at: Vec3, volume?: number): void;
-  /** Ends a fighter's part in the fight: nobody attacks it any more. */
+  /** Ends a fighter's part in the fight: no other fighter attacks it. */
   endFight(fighter: Fighter): void;
   /** Kills a foe at once. */
   kill(foe: Foe, killer: Fighter): void;

@@ -27,7 +27,7 @@ export function requestScreenshot(slot: number, stamp: string, { frames = 3, lat
   pending = { slot, stamp, frames, later };
 }
 
-/** A game has ended. Otherwise the next one would be on the screenshot of its save. */
+/** Removes the picture of an ended game, or the next game's save would get it. */
 export function forgetScreenshot(): void {
   pending = undefined;
 }

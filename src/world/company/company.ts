@@ -255,7 +255,7 @@ export class Company {
     return down ? t(why, { name: down.name }) : null;
   }
 
-  /** Call before the player is taken away: those who are down would be lost. */
+  /** Call before the player is moved: companions who are down would be lost. */
   helpAllUp(): void {
     for (const companion of this.#companions) if (companion.down !== null) this.#helpUp(companion);
   }

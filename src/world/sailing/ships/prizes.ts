@@ -94,7 +94,7 @@ export class Prizes {
       },
       ship.record.name,
       0,
-      // The last blow of a fight opens it, and the next one must not choose.
+      // The last blow of a fight opens the window. A further click must not choose an answer.
       true,
     );
   }
