@@ -32,6 +32,8 @@ export const SWIM_DEPTH = 1.25;
 /** With water walking, the body rises at WATER_WALK_RISE_SPEED metres per second if it is less than WATER_WALK_DEPTH deep. */
 export const WATER_WALK_DEPTH = 2;
 export const WATER_WALK_RISE_SPEED = 3;
+/** Metres below a levitating body within which an object, such as the deck of a ship, counts as under it. */
+export const HOVER_REACH = 30;
 /** Depth of the feet when floating. */
 export const FLOAT_DEPTH = 1.45;
 

@@ -159,6 +159,21 @@ test('a body stays on the deck of a ship while it sits there, and leaves it by w
   expect([body.grounded, body.groundKey]).toEqual([true, null]);
 });
 
+test('a levitating body is above a deck until it leaves it, and on the quay where it comes down', () => {
+  const world = new SolidWorld();
+  box(world, 'deck', [-2, 0, -2], [2, 0.3, 2]);
+  box(world, 'quay', [10, -5, -9], [30, 1, 9]);
+  const body = bodyAt(world, [0, 0.3, 0]);
+  body.levitating = true;
+  run(body, 1, { rise: 1 });
+  expect([body.grounded, body.groundKey]).toEqual([false, 'deck']);
+  run(body, 2, { x: 1 });
+  expect([body.grounded, body.groundKey]).toEqual([false, null]);
+  run(body, 3, { x: 1 });
+  run(body, 2, { rise: -1 });
+  expect([body.grounded, body.groundKey]).toEqual([true, 'quay']);
+});
+
 test('a sitting body that is put elsewhere stays there', () => {
   const world = new SolidWorld();
   box(world, 'floor', [-20, -1, -20], [20, 0, 20]);

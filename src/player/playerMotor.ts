@@ -22,6 +22,7 @@ const JUMP_GRACE_S = 0.12;
 /** Longer movements are split, so that the body cannot pass through a wall. */
 const MAX_MOVE_M = 0.16;
 
+const DOWN: Vec3 = [0, -1, 0];
 /** Metres per step by which a person in the way pushes the player aside. */
 const SQUEEZE_M = 0.02;
 
@@ -101,7 +102,7 @@ export class PlayerMotor implements PositionHolder {
   /** Water carries the feet like ground. */
   walksOnWater = false;
   collider: BodyCollider;
-  /** Key of the object under the feet, also for a moment after a jump; null for bare ground. */
+  /** Key of the object under the feet, also during a jump and below a levitating body; null for bare ground. */
   groundKey: string | null = null;
   /** Factor on the speed, by attributes, skill and load. */
   pace = 1;
@@ -502,7 +503,10 @@ export class PlayerMotor implements PositionHolder {
     this.#moveFreely();
     this.#highest = this.pos[1];
     this.grounded = this.#sink(size.STEP, 0.02);
-    if (this.grounded) this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
+    if (this.grounded) {
+      this.pos[1] = Math.max(this.pos[1], this.#space.footing.y);
+      this.groundKey = this.#space.footing.key;
+    } else this.groundKey = this.collider.raycastHit(this.pos, DOWN, size.HOVER_REACH).key;
   }
 
   /** Finds the ground under a body that was just placed. */

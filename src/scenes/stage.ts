@@ -76,11 +76,14 @@ export class Stage implements PositionHolder {
     this.creatures.offsetOrigin(dx, dz);
   }
 
-  /** Bodies that stand on an object or one of its parts. The list is reused by the next call. */
+  /**
+   * Bodies that stand on an object or one of its parts, or have just jumped there. The list is reused by the next call.
+   */
   standingOn(key: string): readonly CarriedBody[] {
     const carried = this.#carried;
     carried.length = 0;
-    if (isOn(this.body.groundKey, key)) carried.push(this.body);
+    const { grounded, levitating, groundKey } = this.body;
+    if ((grounded || !levitating) && isOn(groundKey, key)) carried.push(this.body);
     for (const creature of this.creatures.all)
       if (creature.carry && isOn(creature.groundKey, key)) carried.push(creature as CarriedBody);
     return carried;
