@@ -174,6 +174,19 @@ test('a levitating body is above a deck until it leaves it, and on the quay wher
   expect([body.grounded, body.groundKey]).toEqual([true, 'quay']);
 });
 
+test('a levitating body floats on the water, and rises out of it on request', () => {
+  const world = new SolidWorld();
+  box(world, 'bed', [-20, -6, -20], [20, -5, 20]);
+  const body = bodyAt(world, [0, -3, 0]);
+  body.waterAt = () => 0;
+  body.levitating = true;
+  run(body, 8, {});
+  expect(body.isPlayerSwimming).toBe(true);
+  run(body, 2, { rise: 1 });
+  expect(body.isPlayerSwimming).toBe(false);
+  expect(body.pos[1]).toBeGreaterThan(1);
+});
+
 test('a sitting body that is put elsewhere stays there', () => {
   const world = new SolidWorld();
   box(world, 'floor', [-20, -1, -20], [20, 0, 20]);

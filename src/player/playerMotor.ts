@@ -473,8 +473,8 @@ export class PlayerMotor implements PositionHolder {
     let wishY = idle
       ? Math.min(floating, depth < size.FLOAT_DEPTH + size.SWIM.shallow ? floating : size.SWIM.drifts)
       : (dive + up) * speed;
-    // Swimming cannot lift the body out of the water.
-    if (wishY > 0 && depth < size.FLOAT_DEPTH) wishY = floating;
+    // Swimming cannot lift the body out of the water, but levitation can.
+    if (wishY > 0 && depth < size.FLOAT_DEPTH && !(this.levitating && up > 0)) wishY = floating;
     const share = gripOf(size.GRIP.water);
     velocity[0] += (wish.x * speed * level - velocity[0]) * share;
     velocity[1] += (wishY - velocity[1]) * share;
