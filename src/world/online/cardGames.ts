@@ -61,6 +61,8 @@ export class CardGames {
   /** Names of the other players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
   #checkedAt = 0;
+  /** The service may hold gold of the player, on a table or from a game that has ended. */
+  #mayHaveGold = false;
   readonly #motion = new TableMotion();
   readonly #undo: (() => void)[];
 
@@ -82,6 +84,8 @@ export class CardGames {
       client.welcomed.on(() => {
         this.#around = new Map();
         if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
+        // A game may have ended meanwhile, and the relay says so only once.
+        if (this.#mayHaveGold) void this.collect();
       }),
     ];
   }
@@ -103,6 +107,7 @@ export class CardGames {
   async collect(): Promise<readonly UnknownRecord[]> {
     const answer = await this.service.ask('cashOut', { character: this.character });
     const waiting = answer.ok ? recordsOf(answer['waiting']) : [];
+    this.#mayHaveGold = !answer.ok || waiting.length > 0;
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
     if (!deal) return waiting;
     this.settle(deal);
@@ -218,6 +223,7 @@ export class CardGames {
       return;
     }
     open.staking = true;
+    this.#mayHaveGold = true;
     open.changed.emit();
     const deck = forCard ? { deck: [...setup] } : {};
     const answer = await this.service.ask('stake', {

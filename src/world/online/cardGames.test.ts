@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import type { UnknownRecord } from '../../core/loose';
+import type { AccountService } from '../../net/account/accountService';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { Deal } from '../../rules/online/trade';
+import { testWorld } from '../testWorld';
+import type { CardTables } from '../towns/cardTables';
+import { CardGames } from './cardGames';
+
+test('gold of a game that ended while the connection was lost arrives with the next one', async () => {
+  const welcomed = new Emitter();
+  const client = { tabled: new Emitter<[UnknownRecord]>(), welcomed, peers: new Map() };
+  const waiting = [{ place: 'The Fox', gold: 50 }];
+  const home = { id: 'home', gives: { items: [], gold: 0 }, gets: { items: [], gold: 100 } };
+  const answers = [{ waiting }, { ok: false, code: 'offline' }, { waiting: [], deal: home }];
+  const settled: Deal[] = [];
+  const games = new CardGames(
+    testWorld({ controller: { left: new Emitter() } }),
+    client as unknown as RareziSessionClient,
+    { ask: async () => ({ ok: true, ...answers.shift() }) } as unknown as AccountService,
+    'ann',
+    (deal) => settled.push(deal),
+    {} as CardTables,
+  );
+  await games.begin();
+  for (let connections = 0; connections < 3; connections++) {
+    welcomed.emit();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(settled.map(({ gets }) => gets.gold)).toEqual([100]);
+  expect(answers).toEqual([]);
+});
