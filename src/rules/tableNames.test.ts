@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import { setLanguage } from '../text/textManager';
-import { nameOf, thingName } from './tableNames';
+import { activeEffectName, nameOf, thingName } from './tableNames';
 import { tableWords } from './tableWords';
 
 afterEach(() => setLanguage('en'));
@@ -14,6 +14,8 @@ it('table names are translated, and proper names stay as they are', () => {
     [keyed('Ironwood'), 'Eisenholz'],
     [keyed('Sturdy'), 'fest'],
     [keyed('of the Bear'), 'des Bären'],
+    [keyed('Nux Vomica'), 'Brechnuss'],
+    [keyed('Levitate'), 'Schweben'],
     ['gear.ofMaterial', '{thing} aus {material}'],
     ['gear.calledBefore', '{thing} ({word})'],
     ['gear.calledAfter', '{thing} {word}'],
@@ -25,4 +27,11 @@ it('table names are translated, and proper names stay as they are', () => {
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');
+  const effects = ['Levitate', 'Nux Vomica: Levitate', 'Steel Longsword', 'My Own Spell'];
+  expect(effects.map((name) => activeEffectName({ name }))).toEqual([
+    'Schweben',
+    'Brechnuss: Schweben',
+    'Langschwert aus Stahl',
+    'My Own Spell',
+  ]);
 });

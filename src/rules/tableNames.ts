@@ -6,6 +6,7 @@
 
 import { currentLanguage, t, translate } from '../text/textManager';
 import { WOODS } from './crafts/stuffs';
+import type { ActiveEffect } from './entity';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
 import { GUILDS, guildNameKey, titleKey } from './guilds/guilds';
@@ -179,4 +180,23 @@ export function thingName(english: string): string {
     material: nameOf('material', material),
     thing: nameOf('thing', kind),
   });
+}
+
+function spellOrEffectName(english: string): string {
+  for (const family of ['condition', 'spell', 'disease', 'potion', 'effect'] as const) {
+    const own = nameOf(family, english);
+    if (own !== english) return own;
+  }
+  return thingName(english);
+}
+
+/**
+ * An active effect is called by its spell, disease, potion or worn item, otherwise by what it does. Poisons have both:
+ * "Nux Vomica: Drain Strength".
+ */
+export function activeEffectName({ name }: Pick<ActiveEffect, 'name'>): string {
+  if (!name) return t('pause.effects.aSpell');
+  const god = /^Blessing of (.+)/.exec(name)?.[1];
+  if (god) return t('pause.effects.blessing', { god: nameOf('faction', god) });
+  return name.split(': ').map(spellOrEffectName).join(': ');
 }

@@ -8,6 +8,7 @@ import type { Entity, SpellRecord } from '../entity';
 import { isBroken } from '../items/condition';
 import { slotsFor } from '../items/equip';
 import type { ItemRecord } from '../items/item';
+import { nameOf, thingName } from '../tableNames';
 
 export const QUICK_SLOTS = 10;
 
@@ -21,7 +22,9 @@ export const isSpell = (thing: ItemRecord | SpellRecord): thing is SpellRecord =
 export const quickThing = (thing: ItemRecord | SpellRecord): QuickThing =>
   isSpell(thing) ? { spell: thing.name } : { item: thing.templateIndex, name: thing.name };
 
-export const quickName = (thing: QuickThing): string => ('spell' in thing ? thing.spell : thing.name);
+/** In the player's language. */
+export const quickName = (thing: QuickThing): string =>
+  'spell' in thing ? nameOf('spell', thing.spell) : thingName(thing.name);
 
 /**
  * The spell or item for a quick key, null if the character has none. Wearable items can be replaced by

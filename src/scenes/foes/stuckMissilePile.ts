@@ -3,6 +3,7 @@
 import { MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
+import { thingName } from '../../rules/tableNames';
 import type { ItemPile, ItemPiles } from './itemPiles';
 import { ARROW_RECORD, STUCK_REACH } from './missileSprites';
 
@@ -19,7 +20,7 @@ export function stuckMissilePile(
   const length = Math.hypot(...direction) || 1;
   const pile = piles.seedPile([missile], [position[0], position[1] - STUCK_REACH, position[2]], {
     owner: STUCK_OWNER,
-    label: missile.name,
+    label: thingName(missile.name),
     unsaved: true,
     archive: MISSILES_ARCHIVE,
     record: ARROW_RECORD,

@@ -8,7 +8,7 @@ import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rul
 import { carriedWeight } from '../../rules/items/weight';
 import { diseaseOf } from '../../rules/magic/diseases';
 import { liveVampirism } from '../../rules/magic/vampirism';
-import { nameOf } from '../../rules/tableNames';
+import { activeEffectName, nameOf } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
 import { percentText } from '../../text/textManager';
 import { leftText } from '../crafts/stationWords';
@@ -44,17 +44,6 @@ export function kindLine({ race, career, level }: Entity): string {
     ? t('pause.stats.kindCareer', { race: name, career: className(career), level })
     : t('pause.stats.kind', { race: name, level });
 }
-
-/** An effect is shown by the name of its spell, disease or potion, otherwise by what it does. */
-const effectOrSpell = (name: string): string => {
-  const god = /^Blessing of (.+)/.exec(name)?.[1];
-  if (god) return t('pause.effects.blessing', { god: nameOf('faction', god) });
-  for (const family of ['condition', 'spell', 'disease', 'potion'] as const) {
-    const own = nameOf(family, name);
-    if (own !== name) return own;
-  }
-  return nameOf('effect', name);
-};
 
 /** From this many game minutes on, the time left is shown in hours or days of the game. */
 const LONG_MINUTES = 180;
@@ -177,7 +166,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
             <ActionRow
               title={own ? t('pause.effects.endTip') : undefined}
               key={`${kind}${source}${name}${effect.stat ?? ''}${effect.target ?? ''}`}
-              label={name ? effectOrSpell(name) : t('pause.effects.aSpell')}
+              label={activeEffectName(effect)}
               note={illnessNote(effect)}
               value={own ? `${left} · ${t('pause.effects.end')}` : left}
               disabled={!own}

@@ -22,7 +22,7 @@ import type { Entity } from '../../rules/entity';
 import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
 import { updateSatiation } from '../../rules/magic/lycanthropy';
 import { switches } from '../../rules/switches';
-import { nameOf } from '../../rules/tableNames';
+import { activeEffectName, nameOf } from '../../rules/tableNames';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -138,7 +138,7 @@ export class PlayerLife {
     if (died) this.fights.setCauseOfDeath('poison');
     if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
     else this.needs.pass(from, clock.ownMinutes);
-    for (const { name } of over) hudText(t('life.over', { name }));
+    for (const effect of over) hudText(t('life.over', { name: activeEffectName(effect) }));
     for (const { words } of ill) hudText(nameOf('illness', words));
     if (ill.length > 0) hudText(t('life.ill'));
     if (line) hudText(line);

@@ -187,7 +187,7 @@ export class QuickSlots implements QuickShelf {
     const thing = laid && findQuick(player, laid);
     if (!laid || !thing) return { ...viewOf(null), name: laid ? quickName(laid) : '', faint: true };
     if (isSpell(thing))
-      return { ...viewOf(null), thing, name: thing.name, faint: castRefusal(player, thing) !== null };
+      return { ...viewOf(null), thing, name: quickName(laid), faint: castRefusal(player, thing) !== null };
     return { ...viewOf(thing), on: isWorn(thing) || burningLight(player)?.index === thing.templateIndex };
   }
 

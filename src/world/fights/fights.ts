@@ -40,6 +40,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import type { Scene } from '../../scenes/scene';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
+import { itemName } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { Navigation } from '../navigation';
@@ -503,7 +504,8 @@ export class Fights implements FightHost, OwnFight {
 
   /** Unequips items that have broken, and shows a message. */
   #removeBroken(): void {
-    for (const { name } of takeOffBroken(this.world.player)) hudText(t('combat.broken', { name }));
+    for (const item of takeOffBroken(this.world.player))
+      hudText(t('combat.broken', { name: itemName(item) }));
   }
 
   /** Knocks the player back. */
