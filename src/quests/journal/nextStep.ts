@@ -4,8 +4,9 @@
  */
 
 import { hourText, MINUTES_PER_DAY } from '../../core/clock';
+import { foeRow } from '../../rules/foes/foeTable';
 import { spellOf } from '../../rules/magic/spells';
-import { nameOf } from '../../rules/tableNames';
+import { nameOf, thingName } from '../../rules/tableNames';
 import { beginningOf } from '../machine/journey';
 import { isLetter } from '../machine/letters';
 import type { Quest, QuestTask } from '../machine/quest';
@@ -63,6 +64,13 @@ const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
 const isWorthWriting = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'LogMessage');
+
+/** In the player's language. English names have lower case. */
+function kindName({ type, typeName }: FoeResource): string {
+  const english = foeRow(type).name;
+  const name = nameOf('foe', english);
+  return name === english ? typeName : name;
+}
 
 /** The same steps without killing, for tasks that only need the foe wounded: it may have to live. */
 const woundedOnly = (need: Need | null): Need | null =>
@@ -398,7 +406,7 @@ class Search {
     const isMet = foe.killCount > 0 || this.quest.known.has(symbol);
     return isMet
       ? this.#against(foe, step('fight', symbol, null))
-      : step('guard', symbol, null, foe.typeName);
+      : step('guard', symbol, null, kindName(foe));
   }
 
   /**
@@ -414,7 +422,7 @@ class Search {
   }
 
   #nameOf(item: string): string {
-    return this.quest.getItem(item)?.record.name ?? '';
+    return thingName(this.quest.getItem(item)?.record.name ?? '');
   }
 
   /** Hidden until a message has mentioned it, or until it is marked on the map. */
@@ -548,7 +556,7 @@ class Search {
     if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned + (foe.leftBehind ?? 0) > 0)
       return null;
     const site = this.quest.getPlace(foe.at ?? '')?.siteDetails ?? null;
-    if (site) return step('fetch', item, site, foe.typeName, this.#nameOf(item));
+    if (site) return step('fetch', item, site, kindName(foe), this.#nameOf(item));
     return this.#against(foe, step('search', item, null, '', this.#nameOf(item)));
   }
 
@@ -572,7 +580,7 @@ class Search {
   /** Adds the foe's name to the steps about it. */
   #against(foe: FoeResource, need: Need): Need {
     const own = this.quest.heardNameOf(foe);
-    const call = own === null ? { name: foe.typeName } : { name: own, isOwnName: true as const };
+    const call = own === null ? { name: kindName(foe) } : { name: own, isOwnName: true as const };
     return { ...need, steps: need.steps.map((one) => (isAgainstFoe(one.deed) ? { ...one, ...call } : one)) };
   }
 }

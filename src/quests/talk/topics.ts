@@ -1,5 +1,6 @@
 /** What people know about running quests. */
 
+import { thingName } from '../../rules/tableNames';
 import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
@@ -23,7 +24,7 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
       if (resource?.kind === 'Person') {
         topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
       } else if (resource?.kind === 'Item') {
-        topics.push({ uid: quest.uid, symbol, kind: 'Item', name: resource.record.name });
+        topics.push({ uid: quest.uid, symbol, kind: 'Item', name: thingName(resource.record.name) });
       } else if (resource?.kind === 'Place') {
         const name = siteNameOf(resource.siteDetails);
         topics.push({ uid: quest.uid, symbol, kind: 'Place', name });

@@ -16,6 +16,7 @@ import { thingsAround } from '../../quests/roomThings';
 import { isStory } from '../../quests/script/definition';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
+import { thingName } from '../../rules/tableNames';
 import { GOLD_RECORD, HEAP_RECORD, OF_QUEST } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
@@ -244,7 +245,7 @@ export class QuestStaging {
     const record = inWorld(item.record, ref);
     const pile = piles.seedPile([record], position, {
       owner: OF_QUEST,
-      label: record.name,
+      label: thingName(record.name),
       record: HEAP_RECORD,
       unsaved: true,
     });
@@ -263,7 +264,7 @@ export class QuestStaging {
       height: 0.6,
       solid: null,
       reach: USE_REACH,
-      name: () => item.record.name,
+      name: () => thingName(item.record.name),
       use: () => {
         hudText(t('gear.gold', { gold: item.gold ?? 0 }));
         this.engine.pickUp(ref);
