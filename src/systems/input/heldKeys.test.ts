@@ -3,6 +3,7 @@ import { writeModSetting } from '../settings/modSettings';
 import { DEFAULT_KEYS } from './actions';
 import { bindingsChanged, comboOf } from './bindings';
 import { Input } from './input';
+import { padInUse } from './padInUse';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -75,4 +76,19 @@ it('features can have combinations, too', () => {
     false,
   ]);
   writeModSetting('horseCartAndCargo', 'Hotkeys.SummonTransport', undefined);
+});
+
+it('follows the player to another gamepad, and ignores devices of other kinds', () => {
+  const pad = (index: number, mapping: string, pressed = false) => ({
+    index,
+    mapping,
+    buttons: [{ pressed }],
+  });
+  const pedals = pad(0, '');
+  const used = (...pads: ReturnType<typeof pad>[]) => padInUse([pedals, null, ...pads])?.index;
+  expect(used(pad(2, 'standard'), pad(3, 'standard'))).toBe(2);
+  expect(used(pad(2, 'standard'), pad(3, 'standard', true))).toBe(3);
+  expect(used(pad(2, 'standard'), pad(3, 'standard'))).toBe(3);
+  expect(used(pad(2, 'standard'))).toBe(2);
+  expect(used()).toBe(0);
 });

@@ -11,6 +11,7 @@ import { anySettingChanged } from '../settings/modSettings';
 import { readSetting } from '../settings/settings';
 import type { Action, KeyCode } from './actions';
 import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
+import { padInUse } from './padInUse';
 import { WheelNotches } from './wheelNotches';
 
 /** Radians of view rotation per pixel of mouse movement, at sensitivity 1. */
@@ -234,9 +235,8 @@ export class Input {
 
   /** Reads the gamepad and collects the keys pressed since the last frame. */
   update(): void {
-    const pad =
-      navigator.getGamepads?.().find((found) => found?.connected && found.mapping === 'standard') ??
-      undefined;
+    const found = padInUse(navigator.getGamepads?.() ?? []);
+    const pad = found?.mapping === 'standard' ? found : undefined;
     if (!pad || pad.index !== this.pad?.index) this.releasePad();
     this.pad = pad;
     this.pad?.buttons.forEach((button, index) => {

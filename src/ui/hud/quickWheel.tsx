@@ -7,6 +7,7 @@ import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { readBindings, splitCombo } from '../../systems/input/bindings';
 import { actionName } from '../../systems/input/controlsConfig';
+import { padInUse } from '../../systems/input/padInUse';
 import { onShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
@@ -54,7 +55,7 @@ function Wheel({ slots, close, choose }: WheelProps) {
     const look = () => {
       if (stop.signal.aborted) return;
       requestAnimationFrame(look);
-      const pad = navigator.getGamepads().find((found) => found?.connected);
+      const pad = padInUse(navigator.getGamepads());
       if (!pad) return;
       const place = ringPlace(pad.axes[2] ?? 0, pad.axes[3] ?? 0, slots.length);
       if (place !== null) ring.current?.querySelectorAll('button')[place]?.focus();

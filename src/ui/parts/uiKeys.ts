@@ -4,6 +4,7 @@ import { signal } from '@preact/signals';
 import type { KeyCode } from '../../systems/input/actions';
 import { comboOf, splitCombo } from '../../systems/input/bindings';
 import { input } from '../../systems/input/input';
+import { padInUse } from '../../systems/input/padInUse';
 import { playUiSound } from '../skin/uiSounds';
 import { attachMenuPad, domDoorUi, type WrittenField } from './pad/menuPad';
 import { PAD_POINTER_ART, padDoorCursorLaw } from './pad/padDoorCursorLaw';
@@ -188,11 +189,7 @@ export function captureKey(
 
 /** The first pad button pressed from now on. */
 function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): void {
-  const read = () =>
-    navigator
-      .getGamepads()
-      .find((pad) => pad?.connected)
-      ?.buttons.map(({ pressed }) => pressed) ?? [];
+  const read = () => padInUse(navigator.getGamepads())?.buttons.map(({ pressed }) => pressed) ?? [];
   let before = read();
   const look = () => {
     if (signal.aborted) return;
@@ -370,7 +367,7 @@ function watchPads(): void {
     requestAnimationFrame(look);
     const seconds = Math.min(0.1, Math.max(0, at - last) / 1000);
     last = at;
-    const pad = navigator.getGamepads().find((found) => found?.connected);
+    const pad = padInUse(navigator.getGamepads());
     const areDown = pad?.buttons.map(({ pressed }) => pressed) ?? [];
     const fresh = areDown.findIndex((pressed, button) => pressed && !wereDown[button]);
     wereDown = areDown;

@@ -1,8 +1,9 @@
 /**
- * Gamepad control of a page's own controls: launcher, main menu and the game's windows. Imports nothing but
- * its two parts, so that the launcher can load it alone.
+ * Gamepad control of a page's own controls: launcher, main menu and the game's windows. Imports little, as the launcher
+ * loads it, too.
  */
 
+import { padInUse } from '../../../systems/input/padInUse';
 import { type CursorLaw, type DoorCursor, padDoorCursorFrame } from './padPointer';
 import {
   type Candidate,
@@ -13,7 +14,6 @@ import {
   type PadLike,
   type PadRect,
   padDoorFrame,
-  pickDoorPad,
 } from './padWalk';
 
 const CONTROLS =
@@ -240,7 +240,7 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
     before = now;
     let pad: PadLike | undefined;
     try {
-      pad = pickDoorPad(getPads());
+      pad = padInUse(getPads());
     } catch {
       // An error while reading pads counts as no pad.
     }

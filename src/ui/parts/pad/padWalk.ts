@@ -1,5 +1,7 @@
 /** Gamepad navigation between a page's controls: directions, the next control, repeats, and redraws. */
 
+import type { PadState } from '../../../systems/input/padInUse';
+
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
 export interface PadRect {
@@ -17,11 +19,8 @@ export interface Candidate<Control> {
   readonly onTheWay?: PadRect;
 }
 
-export interface PadLike {
-  readonly buttons: readonly { readonly pressed: boolean }[];
+export interface PadLike extends PadState {
   readonly axes: readonly number[];
-  readonly connected?: boolean;
-  readonly mapping?: string;
 }
 
 /** Button indices of the standard layout. */
@@ -41,11 +40,6 @@ export const axis = (pad: PadLike, index: number) => {
   return typeof value === 'number' && Number.isFinite(value) ? value : 0;
 };
 export const centre = ({ x, y, width, height }: PadRect) => ({ x: x + width / 2, y: y + height / 2 });
-
-export function pickDoorPad<Pad extends PadLike>(pads: Iterable<Pad | null | undefined>): Pad | undefined {
-  const present = [...pads].filter((pad): pad is Pad => pad != null && pad.connected !== false);
-  return present.find((pad) => pad.mapping === 'standard') ?? present[0];
-}
 
 /** The requested direction, given the last frame's: near a diagonal a stick keeps its direction. */
 export function padDirection(
