@@ -110,7 +110,7 @@ describe('a running quest', () => {
     ['create npc _friend_', 'home'],
     ['place npc _friend_ at _house_', '_house'],
   ])('does not place people before a later task says "%s"', (line, place) => {
-    const { quest, kill, click, heard } = start(`place foe _beast_ at _cave_
+    const { quest, kill, click, go, heard } = start(`place foe _beast_ at _cave_
 
 _met_ task:
 clicked npc _friend_ say 1011
@@ -123,6 +123,7 @@ ${line}
     expect(where()).toBeNull();
     kill();
     expect(where()).toBe(place);
+    go(place);
     click('_friend');
     expect(heard()).toBe('1011');
   });

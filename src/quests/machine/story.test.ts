@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
 import { questSection } from './questSaves';
+import { insideOf } from './testGame';
 import { PEOPLE, start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
@@ -77,6 +78,21 @@ it('a person hidden by one quest stays at home while another quest waits for the
   expect([isFromHome(npc, [hides]), isFromHome(npc, [hides, waits.quest])]).toEqual([true, false]);
   waits.click('_queen');
   expect(isFromHome(npc, [hides, waits.quest])).toBe(true);
+});
+
+it('a person whom two quests have put into two houses gets only what belongs to the house', () => {
+  const errand =
+    'get item _thing_\nplace npc _lady_ at _house_\n\n_met_ task:\ntoting _thing_ and _lady_ clicked\n';
+  const people = 'Item _thing_ trinket\nPerson _lady_ named Mynisera\nPlace _house_ remote house1\n';
+  const { engine, game, quest, click } = start(errand, { people });
+  const other = engine.startQuest('T')!;
+  const isMet = () => [quest, other].map((one) => one.isSet('_met'));
+  game.place = insideOf(other.getPlace('_house')!.siteDetails);
+  click('_lady');
+  expect(isMet()).toEqual([false, true]);
+  game.place = insideOf(quest.getPlace('_house')!.siteDetails);
+  click('_lady');
+  expect(isMet()).toEqual([true, true]);
 });
 
 it.each([

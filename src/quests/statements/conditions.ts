@@ -39,10 +39,15 @@ function happened(quest: Quest, kind: SymbolEvent['kind'], symbol: string): bool
   );
 }
 
-/** The click on one of the quest's people, unless another quest has taken it. */
+/**
+ * The click on one of the quest's people, unless another quest has taken it. Two quests may have put the same person into
+ * two houses: then only the quest of this house gets the click.
+ */
 export function clickOn(quest: Quest, symbol: string) {
   const person = quest.getPerson(symbol);
   if (!person || person.muted) return undefined;
+  const site = quest.getPlace(person.at ?? '')?.siteDetails;
+  if (site && !isAtSite(quest.commons.here, site)) return undefined;
   return quest.events.find(
     (event) => event.kind === 'clickedPerson' && !event.taken && event.npc === person.npc,
   );
