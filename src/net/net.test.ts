@@ -305,8 +305,25 @@ test('other players move smoothly between received poses, but not through a paus
   trail.add(pose(7, 4000), 9090);
   trail.at(8900, out);
   expect(out.x).toBe(1);
-  trail.at(9180, out);
+  trail.at(9190, out);
   expect(out.x).toBe(2);
+});
+
+test('they still do after hours together, although their clocks drift apart', () => {
+  const out = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
+  for (const pace of [0.99997, 1.00003]) {
+    const trail = new PoseBuffer();
+    let steps: number[] = [];
+    for (let now = 0; now < 3 * 3_600_000; now += 100) {
+      trail.add({ x: now / 100, y: 0, z: 0, a: 0, mv: 1, ts: now * pace }, now);
+      steps = [0, 25, 50, 75].map((later) => {
+        const { x } = out;
+        trail.at(now + later, out);
+        return out.x - x;
+      });
+    }
+    for (const step of steps) expect(step).toBeCloseTo(0.25);
+  }
 });
 
 test('a market request contains only the fields that its page needs', () => {

@@ -13,6 +13,8 @@ const MAX_GAP_MS = 250;
 /** Metres: between poses farther apart, a player has not walked but teleported. */
 const MAX_STEP_M = 12;
 const MAX_POSES = 6;
+/** The clocks of two machines drift apart by less than this. */
+const CLOCK_DRIFT = 1e-4;
 
 export interface ShownPose {
   x: number;
@@ -25,7 +27,10 @@ export interface ShownPose {
 export class PoseBuffer {
   readonly #poses: Pose[] = [];
   readonly #times: number[] = [];
-  /** The smallest difference between our clock and theirs so far: that of the pose with the least delay. */
+  /**
+   * The smallest difference between our clock and theirs: that of the pose with the least delay. It rises slowly, or
+   * after an hour together the other player would move in jerks.
+   */
   #lead = Number.POSITIVE_INFINITY;
 
   /** `now` is in milliseconds, on the same clock as for `at`. */
@@ -33,7 +38,7 @@ export class PoseBuffer {
     const sent = pose.ts ?? now;
     const newest = this.#times.at(-1);
     if (newest !== undefined && sent <= newest) return;
-    this.#lead = Math.min(this.#lead, now - sent);
+    this.#lead = Math.min(this.#lead + (sent - (newest ?? sent)) * CLOCK_DRIFT, now - sent);
     this.#poses.push(pose);
     this.#times.push(sent);
     if (this.#poses.length <= MAX_POSES) return;
