@@ -45,7 +45,7 @@ export class Climber implements BodyGuide {
   /** Climbing skill, 0 to 100. */
   skill = 30;
   burden = 0;
-  /** Both hands are occupied, so they cannot grab a ledge. */
+  /** The body cannot grab a ledge, for example because both hands are occupied. */
   handsFull = false;
   /** The body can cling to bare walls. */
   clings = false;

@@ -169,8 +169,9 @@ export class PlayerLife {
       restoreFatigue(player, RECOVERY_PER_S * seconds);
     const { climber } = this.world.control;
     this.#showBurden(climber.burden, seconds);
-    // Horses do not climb.
-    climber.handsFull = this.world.mount.rides() || (!switches.climbsArmed && this.fights.weapon.arm.drawn);
+    // Horses do not climb, and levitating players fly past ledges.
+    climber.handsFull =
+      this.world.mount.rides() || body.levitating || (!switches.climbsArmed && this.fights.weapon.arm.drawn);
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
     this.#updateBreath(seconds);
