@@ -4,6 +4,7 @@ import { t } from '../../text/textManager';
 import type { Action, KeyCode } from './actions';
 import { splitCombo } from './bindings';
 import { keyWith, labelOf } from './keyLabels';
+import { padInUse } from './padInUse';
 
 export const MAX_BUTTON_TEXT = 14;
 
@@ -47,7 +48,7 @@ const SHAPED_NAMES: Readonly<Record<KeyCode, string>> = {
   Pad11: 'R3',
 };
 export const isPadShaped = (): boolean =>
-  globalThis.navigator?.getGamepads?.().some((pad) => pad?.connected && SHAPED_PAD.test(pad.id)) ?? false;
+  SHAPED_PAD.test(padInUse(globalThis.navigator?.getGamepads?.() ?? [])?.id ?? '');
 
 /** Keys with a short name for buttons and a long one for sentences. */
 const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]>> = {

@@ -78,17 +78,21 @@ it('features can have combinations, too', () => {
   writeModSetting('horseCartAndCargo', 'Hotkeys.SummonTransport', undefined);
 });
 
-it('follows the player to another gamepad, and ignores devices of other kinds', () => {
-  const pad = (index: number, mapping: string, pressed = false) => ({
-    index,
-    mapping,
-    buttons: [{ pressed }],
+it('follows the player to another gamepad', () => {
+  const pad = (index: number, pressed = false) => ({ index, mapping: 'standard', buttons: [{ pressed }] });
+  expect(padInUse([null, pad(2), pad(3)])?.index).toBe(2);
+  expect(padInUse([null, pad(2), pad(3, true)])?.index).toBe(3);
+  expect(padInUse([null, pad(2), pad(3)])?.index).toBe(3);
+  expect(padInUse([null, pad(2)])?.index).toBe(2);
+});
+
+it('ignores a throttle on the desk until the player presses one of its buttons', () => {
+  const throttle = (pressed: boolean) => ({
+    index: 1,
+    mapping: '',
+    buttons: [{ pressed: true }, { pressed }],
   });
-  const pedals = pad(0, '');
-  const used = (...pads: ReturnType<typeof pad>[]) => padInUse([pedals, null, ...pads])?.index;
-  expect(used(pad(2, 'standard'), pad(3, 'standard'))).toBe(2);
-  expect(used(pad(2, 'standard'), pad(3, 'standard', true))).toBe(3);
-  expect(used(pad(2, 'standard'), pad(3, 'standard'))).toBe(3);
-  expect(used(pad(2, 'standard'))).toBe(2);
-  expect(used()).toBe(0);
+  expect(padInUse([throttle(false)])).toBeUndefined();
+  expect(padInUse([throttle(true)])?.index).toBe(1);
+  expect(padInUse([throttle(false)])?.index).toBe(1);
 });

@@ -6,6 +6,7 @@ import { Chisel, LINES } from '../../rules/crafts/minigames/chisel';
 import { FAR_END, Plane } from '../../rules/crafts/minigames/plane';
 import { type TimedControl, Timing } from '../../rules/crafts/minigames/timing';
 import type { Control } from '../../rules/crafts/stations';
+import { padInUse } from '../../systems/input/padInUse';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { vars } from '../parts/vars';
@@ -143,7 +144,7 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   /** Starts as true, so that the press that started the work does not also push the plane. */
   const padDown = useRef(true);
   useFrames((seconds) => {
-    const isDown = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);
+    const isDown = padInUse(navigator.getGamepads())?.buttons[0]?.pressed === true;
     if (isDown && !padDown.current) plane.take('key');
     else if (!isDown && padDown.current) plane.letGo();
     padDown.current = isDown;

@@ -5,6 +5,7 @@
 
 import { effect } from '@preact/signals';
 import { audio } from '../../audio/audio';
+import { padInUse } from '../../systems/input/padInUse';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { anyWindowOpen } from '../parts/windowStack';
 import { reducedMotion } from '../skin/enhancedStyle';
@@ -116,7 +117,7 @@ function watchPad(go: (event: Event) => void, signal: AbortSignal): void {
   let was = false;
   const look = () => {
     if (signal.aborted) return;
-    const isPressed = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);
+    const isPressed = padInUse(navigator.getGamepads())?.buttons[0]?.pressed === true;
     if (isPressed && !was) go(new Event('pad'));
     was = isPressed;
     requestAnimationFrame(look);

@@ -147,7 +147,7 @@ export function captureKey(
     done(code);
     // The pressed button must not also press the focused control.
     const wait = () => {
-      if (navigator.getGamepads().some((pad) => pad?.buttons.some(({ pressed }) => pressed)))
+      if (padInUse(navigator.getGamepads())?.buttons.some(({ pressed }) => pressed))
         requestAnimationFrame(wait);
       else capturing = false;
     };
