@@ -4,8 +4,9 @@ import { t } from '../../text/textManager';
 import type { EndedQuest } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import { gainsOf } from '../machine/gains';
-import type { Quest } from '../machine/quest';
+import type { Quest, QuestTask } from '../machine/quest';
 import { isStory, storyKey } from '../script/definition';
+import type { Evaluation } from '../statements/operands';
 
 export interface Restarted {
   readonly ok: boolean;
@@ -21,22 +22,28 @@ export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): bool
   return tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
 }
 
-/**
- * If the quest was offered at court, makes the court offer it again instead of restarting it anywhere. Returns whether
- * that is so.
- */
-function asksAtCourt(engine: QuestEngine, ended: EndedQuest): boolean {
-  const courts = engine.running(storyKey(999));
-  const asks = [...(courts?.tasks.values() ?? [])].find(({ work }) =>
-    work.some(
-      ({ typeName, fields }) => typeName === 'StartQuest' && storyKey(fields['number']) === ended.key,
-    ),
-  );
-  if (!courts || !asks) return false;
-  courts.clear(asks);
-  ended.asksAtCourt = true;
-  return true;
+interface Court {
+  readonly story: Quest;
+  /** The task of the main story in which the court offers the quest. */
+  readonly offer: QuestTask;
 }
+
+/** Null for quests that are not offered at court. */
+function courtFor(engine: QuestEngine, key: string): Court | null {
+  const story = engine.running(storyKey(999));
+  const offer = [...(story?.tasks.values() ?? [])].find(({ work }) =>
+    work.some(({ typeName, fields }) => typeName === 'StartQuest' && storyKey(fields['number']) === key),
+  );
+  return story && offer ? { story, offer } : null;
+}
+
+/** Whether the story has gone on so far that the court will not offer the quest any more. */
+const isTooLate = ({ story, offer }: Court): boolean =>
+  offer.conditions.some(({ typeName, fields }) => {
+    const terms = typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [];
+    const isPast = (symbol: string) => (story.getTask(symbol)?.flag ?? -1) >= 0 && story.isSet(symbol);
+    return terms.some(({ op, task }) => op === 'and not' && isPast(task));
+  });
 
 /** Whether it has started another quest, which a restart would start again. */
 const hasLedOn = (quest: Quest): boolean =>
@@ -58,7 +65,12 @@ export function restartQuest(
   if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };
-  if (ended && asksAtCourt(engine, ended)) {
+  const court = ended && courtFor(engine, key);
+  if (court) {
+    if (isTooLate(court)) return { ok: false, reason: t('quest.refused.unknown') };
+    // It is not restarted just anywhere.
+    court.story.clear(court.offer);
+    ended.asksAtCourt = true;
     return { ok: true, reason: t('quest.asksAgain', { name: ended.title }) };
   }
   const questor = running ? questorOf(running) : null;

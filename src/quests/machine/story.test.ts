@@ -110,8 +110,20 @@ it('after a refusal at court, the court offers the quest again', () => {
   const { engine } = start('');
   const offer =
     'QRC:\n\nMessage:  1011\nWell?\n\nQBN:\n\tprompt 1011 yes _yes_ no _no_\n\n_yes_ task:\n\tgive pc nothing\n\n_no_ task:\n\tend quest\n';
-  const courts =
-    'QRC:\n\nQBN:\n\n_call_ task:\n\twhen Medora is available\n\n_asks_ task:\n\twhen _call_\n\tstart quest 3 3\n\tunset _call_\n';
+  const courts = `QRC:
+
+QBN:
+
+_call_ task:
+	when Medora is available
+
+LiftedCurse _late_
+
+_asks_ task:
+	when _call_ and not _late_
+	start quest 3 3
+	unset _call_
+`;
   engine.library.loadQuestPack({ scripts: { 'S0000003.txt': offer, 'S0000999.txt': courts } });
   engine.startQuest('S0000999');
   const call = () => {
@@ -123,7 +135,9 @@ it('after a refusal at court, the court offers the quest again', () => {
   expect(restartQuest(engine, engine.ended[0]!.uid).ok).toBe(true);
   expect(engine.running('S0000003')).toBeUndefined();
   expect(beginsAgain(engine.ended[0]!, engine.ended)).toBe(false);
-  expect(call()).toBeDefined();
+  engine.tearDown(call()!);
+  engine.running('S0000999')!.setTask('_late');
+  expect(restartQuest(engine, engine.ended[1]!.uid).ok).toBe(false);
 });
 
 it('pays for a lost main quest once, and never restarts one that was won', () => {
