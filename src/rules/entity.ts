@@ -232,7 +232,7 @@ export interface Entity {
   equip: Equipment;
   gold: number;
   /** The current light source by its template: burning, or put out with some time left. */
-  light?: { kind: number; minutesLeft: number; burning: boolean } | undefined;
+  light?: { kind: number; minutesLeft: number; burning: boolean; inPack?: true } | undefined;
   forge?: Forge;
   /** Foes that defeated an ally and will come back. */
   revenants?: Revenant[];

@@ -115,7 +115,12 @@ const membership = v.object({
 });
 
 const light = v.pipe(
-  v.object({ kind: any, minutesLeft: v.pipe(any, v.gtValue(0)), burning: flag }),
+  v.object({
+    kind: any,
+    minutesLeft: v.pipe(any, v.gtValue(0)),
+    burning: flag,
+    inPack: v.exactOptional(v.literal(true)),
+  }),
   v.check(({ kind }) => lightKind(kind) !== undefined),
   v.transform((saved) => ({
     ...saved,

@@ -7,6 +7,7 @@ import { ATTRIBUTES, byName, type Entity, SKILLS } from '../entity';
 import { migrateItemConditions } from '../items/condition';
 import { restoreEquipment } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
+import { returnLightToPack } from '../items/lights';
 import { refreshItems } from '../items/refreshItems';
 import { renameRarityItems } from '../loot/rarity';
 import { CLASSES } from './classes';
@@ -71,6 +72,7 @@ export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | nul
     refreshItems(items);
     renameRarityItems(items);
   }
+  returnLightToPack(entity);
   restoreEquipment(entity);
   refreshMaxima(entity);
   return entity;

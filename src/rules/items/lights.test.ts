@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testCharacter } from '../testCharacter';
-import { burnDown, burningLight, kindle, kindleAny, putAwayLight, putOut } from './lights';
+import { burnDown, burningLight, kindle, kindleAny, putAwayLight, putOut, returnLightToPack } from './lights';
 import { makeByName } from './makeItem';
 import { addItemToList, countOf } from './stacks';
 
@@ -13,9 +13,12 @@ test('a torch burns down, and a partly burnt one is used first', () => {
   putOut(ada);
   expect([burningLight(ada), burnDown(ada, 500)]).toEqual([null, false]);
   expect(kindleAny(ada)).toBe(true);
-  expect(countOf(torches)).toBe(1);
-  expect([burnDown(ada, 80), burningLight(ada)]).toEqual([true, null]);
-  kindleAny(ada);
+  expect([burnDown(ada, 80), burningLight(ada), countOf(torches)]).toEqual([true, null, 1]);
+  // The last one can still be put out and lit again.
+  kindle(ada, torches);
+  putOut(ada);
+  expect([kindle(ada, torches), burningLight(ada)?.index]).toEqual([null, torches.templateIndex]);
+  burnDown(ada, 180);
   expect(ada.items).toEqual([]);
 });
 
@@ -56,15 +59,25 @@ test('a light that is put away remembers its remaining time, and lighting anothe
   // Lighting the candle puts the torch back with its remaining time.
   kindle(ada, candle!);
   expect(ada.items.map(({ name, burnsFor }) => [name, burnsFor])).toEqual([
+    ['Candle', undefined],
     ['Lantern', undefined],
     ['Torch', 120],
   ]);
-  kindle(ada, ada.items[1]!);
-  expect(ada.light).toEqual({ kind: torch!.templateIndex, minutesLeft: 120, burning: true });
+  kindle(ada, ada.items[2]!);
+  expect(ada.light).toMatchObject({ kind: torch!.templateIndex, minutesLeft: 120, burning: true });
   // A lantern keeps the rest of its oil.
   lantern!.burnsFor = 30;
   expect([kindle(ada, lantern!), ada.light?.minutesLeft]).toEqual([null, 30]);
   const dropped = putAwayLight(ada);
   expect([dropped?.name, dropped?.burnsFor, ada.light]).toEqual(['Lantern', 30, undefined]);
   expect(ada.items.map(({ name }) => name)).toEqual(['Candle', 'Torch']);
+});
+
+test('a torch that was lit in an older save returns to the pack once', () => {
+  const torch = makeByName('Torch');
+  const ada = testCharacter({ light: { kind: torch.templateIndex, minutesLeft: 90, burning: true } });
+  ada.items = [];
+  returnLightToPack(ada);
+  returnLightToPack(ada);
+  expect([ada.items.length, burningLight(ada)?.index]).toEqual([1, torch.templateIndex]);
 });

@@ -38,14 +38,15 @@ export const lightKind = (index: number): LightKind | undefined =>
 export const givesLight = (item: ItemRecord): boolean => lightKind(item.templateIndex) !== undefined;
 
 /**
- * The light in use, whether it burns or not. A lantern must still be in the pack; other lights left it when they were
- * lit.
+ * The item of the light in use. It stays in the pack, so that the player can put it out and light it again. Its
+ * remaining time is in `light`, not in the item.
  */
-function lightOf({ light, items }: Entity): LightKind | null {
-  const kind = light && lightKind(light.kind);
-  if (!kind) return null;
-  return kind.fuel === null || findOwn(items, kind.index) ? kind : null;
-}
+const itemInUse = ({ light, items }: Entity): ItemRecord | undefined =>
+  light && items.find((item) => item.templateIndex === light.kind && !item.burnsFor && mayPartWith(item));
+
+/** The light in use, whether it burns or not. */
+const lightOf = (entity: Entity): LightKind | null =>
+  (entity.light && itemInUse(entity) && lightKind(entity.light.kind)) || null;
 
 /** The light that is burning; null without one. */
 export const burningLight = (entity: Entity): LightKind | null =>
@@ -63,45 +64,53 @@ export type KindleRefusal = 'noFuel';
 const findOwn = (items: readonly ItemRecord[], index: number): ItemRecord | undefined =>
   items.find((item) => item.templateIndex === index && mayPartWith(item));
 
-/** Turns the carried light back into an item with its remaining time; null without one. */
+/** Takes the light in use out of the pack, with its remaining time; null without one. */
 export function putAwayLight(entity: Entity): ItemRecord | null {
   const { light, items } = entity;
-  const kind = light && lightKind(light.kind);
-  if (!kind) return null;
-  // A lantern stays in the pack while it burns. Other lights were removed when lit.
-  const own = findOwn(items, kind.index);
-  const item = kind.fuel === null ? makeItem(kind.index) : own && takeFromList(items, own, 1);
-  if (!item) return null;
+  const own = itemInUse(entity);
+  const item = own && takeFromList(items, own, 1);
+  if (!light || !item) return null;
   delete entity.light;
   item.burnsFor = Math.max(1, Math.round(light.minutesLeft));
   return item;
 }
 
-/** Takes the fuel for lighting an item. Returns its game minutes, or null if there is none. */
-function fuelFor({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind): number | null {
+/** Makes an item the light in use. Returns its game minutes, or null if there is no fuel. */
+function takeInUse({ items }: Entity, item: ItemRecord, { fuel, lasts }: LightKind): number | null {
   const { burnsFor } = item;
-  if (burnsFor && fuel !== null) {
-    delete item.burnsFor;
+  if (burnsFor) {
+    const own = takeFromList(items, item, 1)!;
+    delete own.burnsFor;
+    addItemToList(items, own);
     return burnsFor;
   }
-  const burns = fuel === null ? item : findOwn(items, fuel);
-  return burns && takeFromList(items, burns, 1) ? (burnsFor ?? lasts) : null;
+  if (fuel === null) return lasts;
+  const oil = findOwn(items, fuel);
+  return oil && takeFromList(items, oil, 1) ? lasts : null;
 }
 
 /**
- * Lights an item from the pack. A partly burnt light of the same kind continues; one of another kind goes
- * back to the pack with its remaining time.
+ * Lights an item from the pack. A partly burnt light of the same kind continues; one of another kind keeps its
+ * remaining time.
  */
 export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   const light = lightKind(item.templateIndex);
-  if (!light || !mayPartWith(item)) return 'noFuel';
-  const isSame = entity.light?.kind === light.index;
-  const minutesLeft = isSame ? entity.light!.minutesLeft : fuelFor(entity, item, light);
+  if (!light || !mayPartWith(item) || !entity.items.includes(item)) return 'noFuel';
+  const before = lightOf(entity);
+  const isSame = before === light;
+  const minutesLeft = isSame ? entity.light!.minutesLeft : takeInUse(entity, item, light);
   if (minutesLeft === null) return 'noFuel';
-  const other = isSame ? null : putAwayLight(entity);
+  const other = before && !isSame ? putAwayLight(entity) : null;
   if (other) addItemToList(entity.items, other);
-  entity.light = { kind: light.index, minutesLeft, burning: true };
+  entity.light = { kind: light.index, minutesLeft, burning: true, inPack: true };
   return null;
+}
+
+/** In older saves, torches and candles left the pack when they were lit. */
+export function returnLightToPack({ light, items }: Entity): void {
+  if (!light || light.inPack) return;
+  if (lightKind(light.kind)?.fuel === null) addItemToList(items, makeItem(light.kind));
+  light.inPack = true;
 }
 
 /** Lights the carried light, or the brightest one in the pack; false if there is none. */
@@ -126,6 +135,8 @@ export function burnDown(entity: Entity, minutes: number): boolean {
   if (!light || !burningLight(entity)) return false;
   light.minutesLeft -= minutes;
   if (light.minutesLeft > 0) return false;
+  const burnt = lightKind(light.kind)?.fuel === null && itemInUse(entity);
+  if (burnt) takeFromList(entity.items, burnt, 1);
   delete entity.light;
   return true;
 }

@@ -5,14 +5,15 @@ import { brew } from '../magic/brewing';
 import { payWithLetters } from '../property/accounts';
 import { eatOnTheRoad } from '../survival/eat';
 import { testCharacter } from '../testCharacter';
-import { kindle, kindleAny } from './lights';
+import { burnDown, kindle, kindleAny } from './lights';
 import { makeByName } from './makeItem';
 import { putAway } from './pack';
+import { addItemToList } from './stacks';
 
 const USES: readonly (readonly [use: string, thing: string, deed: (who: Entity) => unknown])[] = [
-  ['lighting any light', 'Torch', kindleAny],
-  ['lighting it', 'Candle', (who) => kindle(who, who.items[0]!)],
-  ['filling a lantern', 'Lamp Oil', (who) => kindle(who, makeByName('Lantern'))],
+  ['lighting any light', 'Torch', (who) => kindleAny(who) && burnDown(who, 1000)],
+  ['lighting it', 'Candle', (who) => kindle(who, who.items[0]!) ?? burnDown(who, 1000)],
+  ['filling a lantern', 'Lamp Oil', (who) => kindle(who, addItemToList(who.items, makeByName('Lantern')))],
   ['eating on a journey', 'Bread', (who) => eatOnTheRoad(who, 3)],
   ['making arrows', 'Firewood', (who) => fletchArrows(who.items[0]!, who.items)],
   ['brewing', 'Clover', (who) => brew(who, who.items)],
