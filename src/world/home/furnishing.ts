@@ -253,9 +253,10 @@ export class Furnishing {
     const { fleet } = this;
     const under = fleet.steered ? null : fleet.playersBoat();
     const boat = under?.due === null ? under : null;
-    // A player who jumps on deck is still aboard.
-    const isOff = fleet.steered !== null || this.world.body.grounded;
-    if (this.#aboard && this.#aboard.boat !== boat && isOff) this.#removeDeck();
+    // A player who jumps on deck is still aboard, and so is one who floats beside the rail to place something there.
+    const isOff = (left: Boat) =>
+      fleet.steered !== null || this.world.body.grounded || fleet.distanceTo(left) > left.hull.length;
+    if (this.#aboard && this.#aboard.boat !== boat && isOff(this.#aboard.boat)) this.#removeDeck();
     if (this.#deck?.isUpToDate === false) this.#deck.show(this.lifted, this.arranging);
     if (boat && !this.#aboard) void this.#addDeck(boat);
   }
