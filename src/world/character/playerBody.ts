@@ -159,7 +159,7 @@ export class PlayerBody {
     }
     const { control } = world;
     // Journeys have their own camera, and a sprite cannot fall.
-    const travels = world.stepsPerFrame > 0 || world.journeys.isWalking();
+    const travels = world.journeys.isWalking();
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
     const outside = enabled && this.#distance > 0 && !isGone;
     this.#isOutside = outside;
