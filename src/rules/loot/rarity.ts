@@ -8,6 +8,7 @@ import { makeByName } from '../items/makeItem';
 import { materialOf } from '../items/materials';
 import { templateOf } from '../items/templates';
 import { switches } from '../switches';
+import { thingName } from '../tableNames';
 import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
 import type { Find } from './drawItems';
 import { ITEM_SETS, type SetPiece } from './itemSets';
@@ -87,14 +88,17 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
 /** Makes a new item aetheric or gilded. If its kind cannot be, it stays unchanged. */
 export function makeMarvel(item: ItemRecord, rarity: Marvel): ItemRecord {
   if (!bearerOf(item)) return item;
-  const name = t(`gear.rarity.${rarity}`, { name: plainName(item) });
+  const name = t(`gear.rarity.${rarity}`, { name: thingName(plainName(item)) });
   return Object.assign(item, { rarity, name, value: item.value * MARVEL_VALUE_FACTOR, unidentified: true });
 }
 
 /** Makes an item a legendary one of no set, with its full strength. */
 export function exalt(item: ItemRecord, random: RandomSource): ItemRecord {
   if (applyRarity(item, 'legendary', random).rarity !== 'legendary') return item;
-  return Object.assign(item, { exalted: true, name: t('gear.rarity.exalted', { name: item.name }) });
+  return Object.assign(item, {
+    exalted: true,
+    name: t('gear.rarity.exalted', { name: thingName(item.name) }),
+  });
 }
 
 /** A random set piece, or the one that the finder has foreseen. */

@@ -6,7 +6,7 @@ import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
-import { thingName } from '../tableNames';
+import { nameOf, thingName } from '../tableNames';
 import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
 
 export const isIngredient = (item: ItemRecord): boolean =>
@@ -17,7 +17,12 @@ const RECIPE = templateNamed('Potion Recipe').index;
 const LESSON_PRICE = 3;
 
 export function makeRecipe({ key, name, price }: Potion): ItemRecord {
-  return { ...makeItem(RECIPE), name: t('brew.recipe', { name }), value: price * LESSON_PRICE, message: key };
+  return {
+    ...makeItem(RECIPE),
+    name: t('brew.recipe', { name: nameOf('potion', name) }),
+    value: price * LESSON_PRICE,
+    message: key,
+  };
 }
 
 /** The potion that a recipe describes. */
