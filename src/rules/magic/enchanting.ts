@@ -65,11 +65,6 @@ const sum = (powers: readonly Enchantment[], of: (power: Enchantment) => number)
 /** Price of a power in gold; drawbacks are free. */
 const powerPrice = (power: Enchantment) => Math.max(0, powerPoints(power)) * (POWERS[power.type]?.price ?? 0);
 
-export interface ItemMakerLabels {
-  readonly itemName: string;
-  readonly enchantmentCost: string;
-}
-
 /** State of the enchanter's window: an item, the chosen powers, and the price. */
 export class ItemMaker {
   item: ItemRecord | null = null;
@@ -102,12 +97,9 @@ export class ItemMaker {
     return caught.filter(({ kind }, place) => caught.findIndex((other) => other.kind === kind) === place);
   }
 
-  labels(): ItemMakerLabels {
-    if (!this.item) return { itemName: '', enchantmentCost: '' };
-    return {
-      itemName: this.item.name,
-      enchantmentCost: fillPlaces('{0}/{1}', this.pointsUsed, this.pointsOffered),
-    };
+  /** Points used and offered: "12/40". Empty without an item. */
+  get enchantmentCost(): string {
+    return this.item ? fillPlaces('{0}/{1}', this.pointsUsed, this.pointsOffered) : '';
   }
 
   /** What a power takes of the item's capacity and of the customer's gold. */

@@ -15,6 +15,7 @@ import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
 import { ChoiceRow } from '../parts/choiceRow';
 import { KeyButton } from '../parts/keyPrompt';
 import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
@@ -74,10 +75,9 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   const make = () => {
     const refusal = maker.refusal();
     const made = maker.make();
-    did(made ? t('enchant.done', { name: made.name }) : (refusal ?? ''));
+    did(made ? t('enchant.done', { name: itemName(made) }) : (refusal ?? ''));
     if (made) page.value = 'thing';
   };
-  const labels = maker.labels();
   /** Powers that this item cannot hold, or the customer not pay, are hidden at the end. */
   const rows = (drawbacks: boolean) => {
     const types = POWERS.flatMap(({ side, price }, type) =>
@@ -131,12 +131,12 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     did();
   };
   const costText = maker.item
-    ? t('enchant.costs', { gold: maker.goldCost, points: labels.enchantmentCost })
+    ? t('enchant.costs', { gold: maker.goldCost, points: maker.enchantmentCost })
     : '';
   useAnnounced(costText);
   return (
     <Window
-      title={labels.itemName || t('enchant.title')}
+      title={maker.item ? itemName(maker.item) : t('enchant.title')}
       onClose={close}
       tabs={{
         list: PAGES.map((id) => ({ id, label: t(`enchant.page.${id}`) })),
@@ -186,7 +186,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
             { value: -1, label: t('enchant.noSoul') },
             ...maker.souls.map(({ kind, name, points }) => ({
               value: kind,
-              label: t('enchant.soulOf', { name, points }),
+              label: t('enchant.soulOf', { name: nameOf('foe', name), points }),
             })),
           ]}
           onChange={(kind) => {
