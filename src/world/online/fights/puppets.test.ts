@@ -46,6 +46,14 @@ test("a foe that is dead in the player's save stands up if others report it aliv
   expect([shown.dead, hurt.mock.calls]).toEqual([false, []]);
 });
 
+test('the remains of a foe lie where it fell, also for a player who comes later', () => {
+  const { host, mind, shown, tell } = together();
+  mind.ai.place([12, 0, 30]);
+  host.stage.kill(mind, host.player);
+  tell();
+  expect([shown.dead, [...shown.feet], shown.pile?.position]).toEqual([true, [12, 0, 30], [12, 0, 30]]);
+});
+
 test('foes far from the host are active if another player is near them', () => {
   const { host, mind } = together();
   mind.ai.isGrounded = false;

@@ -32,6 +32,8 @@ const [MAX_EFFECT_MINUTES, MAX_MAGNITUDE] = [120, 100];
 /** Metres per second below which a push has no effect. */
 const MIN_PUSH = 0.05;
 
+const fromCorner = ([x, y, z]: Vec3, corner: Vec3): Vec3 => [x + corner[0], y + corner[1], z + corner[2]];
+
 /** What the player has done to a foe. */
 export type FoeHarm = Omit<Body<'foeHurt'>, 'foe'>;
 type FoeAct = Body<'foeActs'>[number];
@@ -160,6 +162,8 @@ export class Puppets {
       if (!foe.dead) {
         // Its death is counted by its owner, not here.
         if (!this.has(name)) this.#bind(foe, owner, news, now);
+        // It may have fallen far from where it is here, before this player came.
+        foe.ai.place(fromCorner(news.at, corner));
         this.stage.setDead(foe, true);
       }
       this.#all.delete(name);
@@ -228,8 +232,7 @@ export class Puppets {
       this.#coming.delete(name);
     }
     if (stage.life.over || stage.foes.some(({ key }) => key === name)) return;
-    const feet: MutableVec3 = [at[0] + corner[0], at[1] + corner[1], at[2] + corner[2]];
-    const entry = { ...this.entryOf(name), feet, yaw, key: name, owner, site };
+    const entry = { ...this.entryOf(name), feet: fromCorner(at, corner), yaw, key: name, owner, site };
     const { figure } = stage.add(createFoeOf(news), entry);
     if (figure && size !== 1) figure.scale = size;
   }
