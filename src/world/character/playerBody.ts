@@ -142,7 +142,9 @@ export class PlayerBody {
 
   /** The eye that a carried light is placed from: that of the player, who may not be where the camera is. */
   get #hand(): { readonly position: Vec3; readonly yaw: number } {
-    const { body, control } = this.world;
+    const { body, control, journeys } = this.world;
+    // Journeys have their own camera, which faces the way.
+    if (journeys.isWalking()) return { position: body.eye, yaw: control.camera.yaw };
     if (!this.#isOutside) return control.camera;
     const follows = setting('Graphics.TorchOffset', true);
     const { yaw } = !follows ? control.camera : this.#body.isSeen ? this.#body : this.#figure;
