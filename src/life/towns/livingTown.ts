@@ -6,6 +6,7 @@ import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
+import { isOpen } from './openingHours';
 import { EMPLOYERS, type Resident, SHARED_HOMES } from './residents';
 import { type Tie, tiesOf } from './ties';
 
@@ -151,9 +152,17 @@ export class LivingTown {
     const waits = this.waitsIn(resident);
     if (waits === null) {
       const ranOutAt = this.#ranOutAt.get(resident.id) ?? -Infinity;
-      return Math.abs(minutes - ranOutAt) < OUTSIDE_MINUTES ? 'street' : whereabouts(resident, minutes, wet);
+      if (Math.abs(minutes - ranOutAt) < OUTSIDE_MINUTES) return 'street';
+      return this.#serves(resident, minutes) ? 'work' : whereabouts(resident, minutes, wet);
     }
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
+  }
+
+  /** Keepers of inns and shops stay there while the house is open: inns are open all night. */
+  #serves({ job, work, home }: Resident, minutes: number): boolean {
+    const type =
+      job === 'keeper' && work === home && work !== undefined ? this.places.types.get(work) : undefined;
+    return type !== undefined && isOpen(type, (minutes % MINUTES_PER_DAY) / 60);
   }
 
   /** Work in a shop or tavern, and a room at an inn, for somebody who looks for both. `luck` is from 0 to 1. */

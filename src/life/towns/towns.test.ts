@@ -77,6 +77,18 @@ test('workers of a tavern are not its lodgers, travellers are', () => {
   expect(here.lodgersAt(3, NOON)).toEqual([]);
 });
 
+test('an innkeeper is at the inn at any hour, a shopkeeper may drink there after closing time', () => {
+  const innkeepers = Array.from({ length: 20 }, (_, seed) =>
+    somebody(`innkeeper${seed}`, { job: 'keeper', seed, work: 1, home: 1 }),
+  );
+  const smith = somebody('smith', { job: 'keeper', seed: 1, work: 3, home: 3 });
+  const here = town([...innkeepers, smith]);
+  const hours = Array.from({ length: 24 * 20 }, (_, hour) => hour * 60);
+  for (const hour of hours)
+    expect(innkeepers.every((who) => here.whereabouts(who, hour) !== 'tavern')).toBe(true);
+  expect(hours.some((hour) => here.whereabouts(smith, hour) === 'tavern')).toBe(true);
+});
+
 test('a family has the surname of its house, and no two first names are the same', () => {
   const houses = Array.from({ length: 40 }, (_, key) => {
     const data = { nameSeed: key * 97, factionId: 0, buildingType: BUILDING.House1 };
