@@ -7,6 +7,7 @@ import { BUILDING } from '../../core/codes/places';
 import { nameOfPlace } from '../../land/places/placeNames';
 import type { Person } from '../../life/towns/resident';
 import type { Skill } from '../../rules/entity';
+import { factionOf } from '../../rules/guilds/factions';
 import {
   daysToPromotion,
   GUILD_SERVICES,
@@ -316,17 +317,18 @@ export class TownServices {
     return this.#list(t('serve.heal'), nothing, services, about);
   }
 
-  #blessing({ name }: GuildRow): TalkTopic {
+  #blessing({ name, faction }: GuildRow): TalkTopic {
     const { player } = this.world;
+    const god = factionOf(factionOf(faction)?.parent ?? faction)?.name ?? name;
     return this.#list(t('serve.bless'), t('serve.blessedAlready'), () =>
       player.activeEffects.some(({ source, ended }) => source === 'blessing' && !ended)
         ? []
         : [
             {
-              label: t('serve.blessing', { name }),
+              label: t('serve.blessing', { name: nameOf('guild', name) }),
               note: t('serve.blessingNote', { n: BLESSING_LUCK }),
               price: blessingPrice(player),
-              buy: () => (buyBlessing(player, name) ? t('serve.blessed') : null),
+              buy: () => (buyBlessing(player, god) ? t('serve.blessed') : null),
             },
           ],
     );

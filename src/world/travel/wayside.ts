@@ -8,8 +8,9 @@ import { hashPoint } from '../../land/ground/noise';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { waysAt } from '../../land/roads/roadMasks';
 import type { Entity } from '../../rules/entity';
-import { GUILDS } from '../../rules/guilds/guilds';
+import { FACTIONS } from '../../rules/guilds/factions';
 import { prayAtShrine } from '../../rules/shops/services';
+import { nameOf } from '../../rules/tableNames';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
 
@@ -40,9 +41,10 @@ export function signReader(data: WorldData): (pixel: MapPixel) => string {
 
 /** The player prays at a shrine outdoors. Returns the message. */
 export function prayOutdoors(player: Entity, { x, y }: MapPixel): string {
-  const temples = GUILDS.filter(({ kind }) => kind === 'divine');
-  const god = temples[Math.floor(hashPoint(x, y, 743) * temples.length)]?.name ?? '';
-  return prayAtShrine(player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready');
+  const gods = FACTIONS.filter(({ kind }) => kind === 'god');
+  const god = gods[Math.floor(hashPoint(x, y, 743) * gods.length)]?.name ?? '';
+  const isBlessed = prayAtShrine(player, god);
+  return isBlessed ? t('wayside.prayed', { god: nameOf('faction', god) }) : t('serve.blessedAlready');
 }
 
 /** The first town along each road, with its direction. */
