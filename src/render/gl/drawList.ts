@@ -38,3 +38,33 @@ export class DrawList {
     this.counts.set(counts);
   }
 }
+
+/** Ranges of one index buffer, each drawn for its own number of instances. */
+export class InstancedDrawList {
+  length = 0;
+  /** Indices of all instances of all ranges. */
+  indexCount = 0;
+  readonly counts: Int32Array;
+  /** Start of each range in bytes. Indices have 32 bits. */
+  readonly offsets: Int32Array;
+  readonly instances: Int32Array;
+
+  constructor(most: number) {
+    this.counts = new Int32Array(most);
+    this.offsets = new Int32Array(most);
+    this.instances = new Int32Array(most);
+  }
+
+  clear(): void {
+    this.length = 0;
+    this.indexCount = 0;
+  }
+
+  add(first: number, count: number, instances: number): void {
+    this.counts[this.length] = count;
+    this.offsets[this.length] = first * 4;
+    this.instances[this.length] = instances;
+    this.length++;
+    this.indexCount += count * instances;
+  }
+}

@@ -1,6 +1,6 @@
 /** The WebGL context with its cached state, and the draw counts of the frame. */
 
-import type { DrawList } from './drawList';
+import type { DrawList, InstancedDrawList } from './drawList';
 import { forgetPrograms, TEXTURE_UNIT } from './program';
 
 /** Culling, blending and depth state of a draw call. */
@@ -214,11 +214,18 @@ export class Gpu {
     this.indexCount += count * things;
   }
 
-  drawInstanced32(count: number, firstIndex: number, things: number): void {
+  drawInstancedList({ counts, offsets, instances, indexCount, length }: InstancedDrawList): void {
     const { gl } = this;
-    gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_INT, firstIndex * 4, things);
-    this.drawCalls++;
-    this.indexCount += count * things;
+    const { TRIANGLES: mode, UNSIGNED_INT: type } = gl;
+    if (this.#many && length > 1) {
+      this.#many.multiDrawElementsInstancedWEBGL(mode, counts, 0, type, offsets, 0, instances, 0, length);
+      this.drawCalls++;
+    } else {
+      for (let at = 0; at < length; at++)
+        gl.drawElementsInstanced(mode, counts[at]!, type, offsets[at]!, instances[at]!);
+      this.drawCalls += length;
+    }
+    this.indexCount += indexCount;
   }
 
   drawIndexed32(count: number, firstIndex: number): void {

@@ -169,7 +169,8 @@ export class GroundPass {
   /** The season that is shown; null before there is any land. */
   #season: Season | null = null;
   #programs!: Readonly<Record<GroundKind, Readonly<Record<GroundAir, Program>>>>;
-  #indexBuffer!: WebGLBuffer;
+  /** The indices of all shapes. Land and sea are drawn with it. */
+  #mesh!: WebGLVertexArrayObject;
   readonly #pieces: Readonly<Record<GroundKind, GroundPieces>>;
 
   /** `noise` is the texture that the ground's program uses. */
@@ -182,7 +183,7 @@ export class GroundPass {
     this.levels = levels;
     this.#upTo = Float32Array.from(levels, ({ upTo }) => upTo * (gpu.isSoftware ? 1 : 2));
     this.#setUp();
-    const piecesOf = (kind: GroundKind) => new GroundPieces(gpu, block, kind, levels, this.#indexBuffer);
+    const piecesOf = (kind: GroundKind) => new GroundPieces(gpu, block, kind, levels);
     this.#pieces = { plain: piecesOf('plain'), varied: piecesOf('varied') };
   }
 
@@ -197,15 +198,15 @@ export class GroundPass {
       water: programOf(kind, 'water'),
     });
     this.#programs = { plain: programsOf('plain'), varied: programsOf('varied') };
-    this.#indexBuffer = gl.createBuffer();
-    this.#gpu.bindVertexArray(null);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
+    this.#mesh = gl.createVertexArray();
+    this.#gpu.bindVertexArray(this.#mesh);
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, gl.createBuffer());
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
+    this.#gpu.bindVertexArray(null);
   }
 
-  /** Also used for the sea. */
-  get indexBuffer(): WebGLBuffer {
-    return this.#indexBuffer;
+  get mesh(): WebGLVertexArrayObject {
+    return this.#mesh;
   }
 
   /** Adds pages, and keeps the contents of those that exist. */
@@ -368,7 +369,7 @@ export class GroundPass {
       const program = this.#programs[kind][air];
       program.use();
       if (kind === 'varied') prints.place(program, view, season === 'winter');
-      this.#pieces[kind].draw(true);
+      this.#pieces[kind].draw(this.#mesh);
     }
   }
 
@@ -449,7 +450,6 @@ export class GroundPass {
 
   restore(): void {
     this.#setUp();
-    for (const kind of KINDS) this.#pieces[kind].restore(this.#indexBuffer);
     this.#pictures.restore();
     if (this.#pages > 0) this.#createPages(0);
     for (const patch of this.#patches) this.#upload(patch);

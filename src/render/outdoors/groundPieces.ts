@@ -4,8 +4,9 @@
  */
 
 import { type FrameUniforms, MAX_PIECES, PIECE_NUMBERS } from '../frameBlock';
+import { InstancedDrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh';
+import { type DetailLevel, firstPointOf, type GroundShape, POINT_BITS, SHAPES } from './groundMesh';
 
 /** Numbers of a piece that come from its map pixel. Its first vertex and one value for the program follow. */
 const PIXEL_NUMBERS = 6;
@@ -46,8 +47,11 @@ export const WHOLE_PIXEL = -1;
 export class GroundPieces {
   readonly #gpu: Gpu;
   readonly #block: FrameUniforms;
-  readonly #levels: readonly DetailLevel[];
   readonly #kind: number;
+  /** The sea's surface has none. */
+  readonly #hasSkirts: boolean;
+  /** Indices of each shape. */
+  readonly #ranges: readonly GroundShape[];
   /** Number of pieces of each shape. */
   readonly #counts = new Uint16Array(SHAPES);
   /** Index in the frame's block for the next piece of each shape. */
@@ -56,28 +60,14 @@ export class GroundPieces {
   /** In the order of `add`. */
   readonly #data = new Float32Array(MAX_PER_KIND * PIECE_NUMBERS);
   #count = 0;
-  #vao!: WebGLVertexArrayObject;
+  readonly #draws = new InstancedDrawList(SHAPES);
 
-  constructor(
-    gpu: Gpu,
-    block: FrameUniforms,
-    kind: LandKind,
-    levels: readonly DetailLevel[],
-    indices: WebGLBuffer,
-  ) {
+  constructor(gpu: Gpu, block: FrameUniforms, kind: LandKind, levels: readonly DetailLevel[]) {
     this.#gpu = gpu;
     this.#block = block;
     this.#kind = LAND_KINDS.indexOf(kind);
-    this.#levels = levels;
-    this.restore(indices);
-  }
-
-  restore(indices: WebGLBuffer): void {
-    const { gl } = this.#gpu;
-    this.#vao = gl.createVertexArray();
-    this.#gpu.bindVertexArray(this.#vao);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, indices);
-    this.#gpu.bindVertexArray(null);
+    this.#hasSkirts = kind !== 'sea';
+    this.#ranges = levels.flatMap(({ square, whole }) => [square, whole]);
   }
 
   get isEmpty(): boolean {
@@ -105,10 +95,15 @@ export class GroundPieces {
   /** Writes the pieces into the frame's block, sorted by shape. */
   write(): void {
     const { land, firsts } = this.#block;
+    this.#draws.clear();
     for (let shape = 0; shape < SHAPES; shape++) {
+      const count = this.#counts[shape]!;
+      if (count === 0) continue;
       this.#next[shape] = this.#block.pieces;
       firsts[this.#kind * SHAPES + shape] = this.#block.pieces;
-      this.#block.pieces += this.#counts[shape]!;
+      this.#block.pieces += count;
+      const range = this.#ranges[shape]!;
+      this.#draws.add(range.first, this.#hasSkirts ? range.count : range.surface, count);
     }
     for (let index = 0; index < this.#count; index++) {
       const from = index * PIECE_NUMBERS;
@@ -117,15 +112,8 @@ export class GroundPieces {
     }
   }
 
-  /** `hasSkirts`: false draws the surface only. */
-  draw(hasSkirts: boolean): void {
-    this.#gpu.bindVertexArray(this.#vao);
-    for (let shape = 0; shape < SHAPES; shape++) {
-      const count = this.#counts[shape]!;
-      if (count === 0) continue;
-      const level = this.#levels[shape >> 1]!;
-      const range = shape & 1 ? level.whole : level.square;
-      this.#gpu.drawInstanced32(hasSkirts ? range.count : range.surface, range.first, count);
-    }
+  draw(mesh: WebGLVertexArrayObject): void {
+    this.#gpu.bindVertexArray(mesh);
+    this.#gpu.drawInstancedList(this.#draws);
   }
 }

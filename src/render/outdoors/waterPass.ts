@@ -57,16 +57,11 @@ export class WaterPass {
   constructor(gpu: Gpu, block: FrameUniforms, ground: GroundPass) {
     this.#gpu = gpu;
     this.#ground = ground;
-    this.#pieces = new GroundPieces(gpu, block, 'sea', ground.levels, ground.indexBuffer);
-    this.#setUp();
+    this.#pieces = new GroundPieces(gpu, block, 'sea', ground.levels);
+    this.restore();
   }
 
   restore(): void {
-    this.#pieces.restore(this.#ground.indexBuffer);
-    this.#setUp();
-  }
-
-  #setUp(): void {
     const { gl } = this.#gpu;
     this.#sea = new Program(gl, 'sea', SEA_VERTEX, WATER_FRAGMENT);
     this.#pool = new Program(gl, 'pools', POOL_VERTEX, WATER_FRAGMENT);
@@ -120,7 +115,7 @@ export class WaterPass {
     this.#sea.use();
     this.#setClearness(this.#sea, look);
     this.#setWakes(view);
-    this.#pieces.draw(false);
+    this.#pieces.draw(this.#ground.mesh);
   }
 
   /** Finds the sea in view. Call after the ground's `find`. */

@@ -45,28 +45,20 @@ export interface DrawnScene {
 type Gl = WebGL2RenderingContext;
 type GlListener = (gl: Gl, ...args: never[]) => void;
 
-type Many = (
-  mode: number,
-  counts: Int32Array,
-  firstCount: number,
-  type: number,
-  offsets: Int32Array,
-  firstOffset: number,
-  length: number,
-) => void;
-
 /** Replaces multi-draw calls by single draws. Returns a function that restores them. */
 export function splitMultiDraws(gl: Gl): () => void {
   const many = gl.getExtension('WEBGL_multi_draw');
   if (!many) return () => {};
-  const calls = Object.getPrototypeOf(many) as { multiDrawElementsWEBGL: Many };
-  const own = calls.multiDrawElementsWEBGL;
+  const calls = Object.getPrototypeOf(many) as WEBGL_multi_draw;
+  const { multiDrawElementsWEBGL, multiDrawElementsInstancedWEBGL } = calls;
   calls.multiDrawElementsWEBGL = (mode, counts, _firstCount, type, offsets, _firstOffset, length) => {
     for (let at = 0; at < length; at++) gl.drawElements(mode, counts[at]!, type, offsets[at]!);
   };
-  return () => {
-    calls.multiDrawElementsWEBGL = own;
+  calls.multiDrawElementsInstancedWEBGL = (mode, counts, _, type, offsets, _1, instances, _2, length) => {
+    for (let at = 0; at < length; at++)
+      gl.drawElementsInstanced(mode, counts[at]!, type, offsets[at]!, instances[at]!);
   };
+  return () => Object.assign(calls, { multiDrawElementsWEBGL, multiDrawElementsInstancedWEBGL });
 }
 
 /**
