@@ -104,8 +104,7 @@ export const hasAmbientTexts = (weather: Weather): weather is WeatherWithTexts =
 export const airOf = (weather: Weather): Air => ({ ...WEATHER[weather].air });
 
 /** Amount of precipitation of any kind, from 0 to 1. */
-export const fallIn = (air: Readonly<Air>): number =>
-  FALLS.reduce((most, fall) => Math.max(most, air[fall]), 0);
+export const fallIn = ({ rain, snow }: Readonly<Air>): number => Math.max(rain, snow);
 
 /** Whether people try to stay under a roof. */
 export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air) > 0;

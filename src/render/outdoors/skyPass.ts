@@ -135,8 +135,8 @@ export class SkyPass {
 }
 
 /** Whether a moon may be in view. */
-function sees({ forward, tanX, tanY }: View, [x, y, z]: Vec3): boolean {
-  const ahead = x * forward[0]! + y * forward[1]! + z * forward[2]!;
+function sees({ forward, tanX, tanY }: View, moon: Vec3): boolean {
+  const ahead = moon[0] * forward[0]! + moon[1] * forward[1]! + moon[2] * forward[2]!;
   return ahead > Math.cos(Math.atan(Math.hypot(tanX, tanY)) + MASSER_SIZE * 2);
 }
 

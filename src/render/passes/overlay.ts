@@ -154,6 +154,7 @@ export class Overlay {
   }
 
   endFrame(): void {
-    this.#pictures.length = 0;
+    // Setting the length is slow, even if it does not change.
+    if (this.#pictures.length > 0) this.#pictures.length = 0;
   }
 }
