@@ -45,16 +45,20 @@ export interface DrawnScene {
 type Gl = WebGL2RenderingContext;
 type GlListener = (gl: Gl, ...args: never[]) => void;
 
+/** Mode, counts, type of the indices, offsets, instances, number of draws. */
+type InstancedDraws = readonly [number, Int32Array, 0, number, Int32Array, 0, Int32Array, 0, number];
+
 /** Replaces multi-draw calls by single draws. Returns a function that restores them. */
 export function splitMultiDraws(gl: Gl): () => void {
   const many = gl.getExtension('WEBGL_multi_draw');
   if (!many) return () => {};
   const calls = Object.getPrototypeOf(many) as WEBGL_multi_draw;
   const { multiDrawElementsWEBGL, multiDrawElementsInstancedWEBGL } = calls;
-  calls.multiDrawElementsWEBGL = (mode, counts, _firstCount, type, offsets, _firstOffset, length) => {
+  calls.multiDrawElementsWEBGL = (mode, counts: Int32Array, _, type, offsets: Int32Array, _1, length) => {
     for (let at = 0; at < length; at++) gl.drawElements(mode, counts[at]!, type, offsets[at]!);
   };
-  calls.multiDrawElementsInstancedWEBGL = (mode, counts, _, type, offsets, _1, instances, _2, length) => {
+  calls.multiDrawElementsInstancedWEBGL = (...args) => {
+    const [mode, counts, , type, offsets, , instances, , length] = args as unknown as InstancedDraws;
     for (let at = 0; at < length; at++)
       gl.drawElementsInstanced(mode, counts[at]!, type, offsets[at]!, instances[at]!);
   };
