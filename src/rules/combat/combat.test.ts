@@ -177,7 +177,10 @@ it.each([false, true])('the combat card matches the average of a thousand blows:
   const axe = makeByName('Steel:Battle Axe');
   ada.items.push(axe);
   equipItem(ada, axe);
-  const { perSwing, hit } = combatCard(ada, orc, axe);
+  ada.attributes.strength = 90;
+  const { perSwing, hit, damage: shown, parts } = combatCard(ada, orc, axe);
+  const { roll, strength, material, proficiency, race } = parts;
+  expect(roll.max + strength + material + proficiency + race).toBe(shown.max);
   expect(hit.attack + hit.adjustments + hit.foeArmour + hit.foeDodging).toBeCloseTo(hit.total, -1);
   // The card shows damage before armour.
   const keptOff =

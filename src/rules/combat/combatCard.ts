@@ -1,19 +1,20 @@
 /** Data of the combat card: a weapon's chances and damage against a foe, and the player's armour. */
 
-import { attributeOf, skillOf } from '../character/attributes';
+import { skillOf } from '../character/attributes';
 import type { Entity, Skill } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { materialOf } from '../items/materials';
 import { isTwoHanded } from '../items/weapons';
 import { type Blow, SWINGS, type Swing } from './blow';
 import { armourValueAt, meanArmourValue, STRUCK_BODY_PARTS, struckBodyPartTable } from './body';
-import { damageModifier, entityMaxEncumbrance } from './characterValues';
+import { entityMaxEncumbrance } from './characterValues';
 import {
   baseDamageMax,
   baseDamageMin,
   damageSpan,
   handToHandMaxDamage,
   handToHandMinDamage,
+  strengthDamage,
 } from './damageRules';
 import {
   type CriticalStrike,
@@ -125,7 +126,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
       roll: weapon
         ? { min: baseDamageMin(weapon), max: baseDamageMax(weapon) }
         : { min: handToHandMinDamage(fists), max: handToHandMaxDamage(fists) },
-      strength: damageModifier(attributeOf(attacker, 'strength')),
+      strength: strengthDamage(attacker, weapon),
       material: weapon ? (materialOf(weapon)?.damage ?? 0) : 0,
       proficiency: proficiencyModifiers(attacker, weapon).damage,
       race: racialModifiers(attacker, weapon).damage,

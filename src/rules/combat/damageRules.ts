@@ -127,10 +127,16 @@ const drawnForce = formula('drawnForce', (draw: number): number => draw);
 
 const TWO_HANDED_STRENGTH = 1.5;
 
+/** What the attacker's strength adds to a blow: more with both hands. */
+export function strengthDamage(attacker: Entity, weapon: ItemRecord | null): number {
+  const strength = damageModifier(attributeOf(attacker, 'strength'));
+  return weapon && isTwoHanded(weapon) && strength > 0 ? Math.ceil(strength * TWO_HANDED_STRENGTH) : strength;
+}
+
 /** Minimum and maximum damage before armour, as the combat card shows it. */
 export function damageSpan(attacker: Entity, blow: Blow): { readonly min: number; readonly max: number } {
   const { weapon } = blow;
-  const strength = damageModifier(attributeOf(attacker, 'strength'));
+  const strength = strengthDamage(attacker, weapon);
   const extra =
     SWINGS[blow.swing ?? 'side'].damage +
     proficiencyModifiers(attacker, weapon).damage +
@@ -141,8 +147,7 @@ export function damageSpan(attacker: Entity, blow: Blow): { readonly min: number
     const fists = strength + extra;
     return { min: handToHandMinDamage(skill) + fists, max: handToHandMaxDamage(skill) + fists };
   }
-  const arm = isTwoHanded(weapon) && strength > 0 ? Math.ceil(strength * TWO_HANDED_STRENGTH) : strength;
-  const sum = arm + extra + (materialOf(weapon)?.damage ?? 0);
+  const sum = strength + extra + (materialOf(weapon)?.damage ?? 0);
   const edge = effectiveness(weapon);
   return {
     min: Math.round((baseDamageMin(weapon) + sum) * edge),
