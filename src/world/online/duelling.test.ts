@@ -84,6 +84,7 @@ function meetBo(stage: unknown = null) {
     showStatus: (line: StatusLine) => {
       status = line;
     },
+    setStatus: () => {},
     hideStatus: () => {
       status = undefined;
     },
@@ -210,4 +211,15 @@ test('gear changes hands only after a duel for which both have agreed to that', 
     says('duelOver', 'lost');
   }
   expect(spoils).toEqual(['from bo']);
+});
+
+test('the HUD shows the health that the other player reports', () => {
+  const hit = vi.fn();
+  const { says, agrees, count } = meetBo({ hit, prepare: async () => {} });
+  agrees(false);
+  count();
+  says('duelHealth', 40);
+  says('duelBlow', { weapon: null, swing: 'side' });
+  const { entity } = hit.mock.lastCall![0] as Fighter;
+  expect(entity.health / entity.maxHealth).toBeCloseTo(0.4);
 });

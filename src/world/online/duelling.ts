@@ -143,6 +143,7 @@ export class Duelling {
         const duel = this.isAgainst(from) ? this.#duel : null;
         if (!duel) return;
         duel.theirs = health;
+        duel.opponent?.showHealth(health);
         this.offers.setStatus('duel', this.#stateOf(duel));
       }),
       client.peerLeft.on(({ id }) => {
@@ -305,6 +306,7 @@ export class Duelling {
   #begin(duel: Duel): void {
     duel.state = 'live';
     duel.opponent = new PeerFighter(duel.peer, duel.sheet);
+    duel.opponent.showHealth(duel.theirs);
     duel.health = this.world.player.health;
     hudText(t('duel.begins', { name: duel.peer.name }));
     // Not a request: the keys that answer those must never end a duel.

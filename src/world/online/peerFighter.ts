@@ -58,6 +58,11 @@ export class PeerFighter implements Fighter {
     return SNEAKING.includes(this.#move) ? HEARD_SNEAKING : 1;
   }
 
+  /** Sets what the HUD shows of their health: a percentage from their own game. */
+  showHealth(percent: number): void {
+    this.entity.health = Math.max(1, (this.entity.maxHealth * percent) / 100);
+  }
+
   /** Undoes what was calculated for them here: only their own game knows their health. */
   refresh(): void {
     const { entity } = this;
