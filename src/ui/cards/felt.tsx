@@ -95,19 +95,19 @@ export function Moves({ hand, play }: { readonly hand: Hand; play(move: Move): v
     : [];
   return (
     <>
-      <Button disabled={waits} onPress={() => play('fold')}>
+      <Button keepsFocus disabled={waits} onPress={() => play('fold')}>
         {t('cards.holdem.press.fold')}
       </Button>
-      <Button main first disabled={waits} onPress={() => play('call')}>
+      <Button main first keepsFocus disabled={waits} onPress={() => play('call')}>
         {call === 0 ? t('cards.holdem.press.check') : t('cards.holdem.press.call', { gold: call })}
       </Button>
       {raises.map((to) => (
-        <Button key={to} disabled={waits} onPress={() => play({ raiseTo: to })}>
+        <Button key={to} keepsFocus disabled={waits} onPress={() => play({ raiseTo: to })}>
           {t('cards.holdem.press.raise', { gold: to })}
         </Button>
       ))}
       {raise && (
-        <Button disabled={waits} onPress={() => play({ raiseTo: raise.most })}>
+        <Button keepsFocus disabled={waits} onPress={() => play({ raiseTo: raise.most })}>
           {t('cards.holdem.press.allIn', { gold: stack + bet })}
         </Button>
       )}
