@@ -122,9 +122,9 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     return service.changed.on(() => version.value++);
   }, [address, session?.token]);
 
-  // Each step focuses its first control, for players who use keys.
+  // Each step focuses its first control, for players who use keys. The characters arrive after the window has opened.
   const body = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => focusFirst(body.current), [address, session?.token]);
+  useLayoutEffect(() => focusFirst(body.current), [address, session?.token, list.value === null]);
 
   const refused = (why: string): null => {
     notice.refuse(why);
