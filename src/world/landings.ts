@@ -100,6 +100,10 @@ export function onQuay(data: WorldData, pixel: MapPixel): Landing {
   return beforeTown(data, pixel);
 }
 
+/** Where a journey ends. */
+export const journeyEnd = (data: WorldData, pixel: MapPixel, aboard: boolean): Landing =>
+  aboard ? onQuay(data, pixel) : beforeTown(data, pixel);
+
 /** A step inland from the paving that is nearest to the middle of the block's water. */
 function quayOf(tiles: Uint8Array): readonly [east: number, north: number, yaw: number] | null {
   const spots = [...tiles].map((code, tile) => ({

@@ -399,6 +399,8 @@ export const MESSAGES = {
       name: brief(60),
       pixel: v.object({ x: count(10_000), y: count(10_000) }),
       members: list(id, 8),
+      /** The leader arrives by ship. */
+      aboard: v.optional(v.boolean()),
     }),
   },
   /** Whether the sender comes along. */

@@ -35,7 +35,7 @@ export interface Others {
   /** Name of a friend who is near enough to help the fallen player up. Null if there is none. */
   helperNear(): string | null;
   /** Waits until the party is ready for a journey. False if the player stays. */
-  setsOut(to: MapPlace): Promise<boolean>;
+  setsOut(to: MapPlace, aboard: boolean): Promise<boolean>;
   /**
    * The player's spell has no foe as its target: true if another player was hit. `pays` takes the cost and
    * returns whether the spell could be cast.

@@ -32,7 +32,7 @@ import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, type Destination, inMiddle, onQuay } from '../landings';
+import { beforeTown, type Destination, inMiddle, journeyEnd } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -328,7 +328,7 @@ export class PlayerMaps {
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
-    if (this.#canReach(to.pixel) && this.mayTravel() && (await this.world.others.setsOut(to)))
+    if (this.#canReach(to.pixel) && this.mayTravel() && (await this.world.others.setsOut(to, plan.aboard)))
       await this.#travel(to, plan);
   }
 
@@ -392,7 +392,7 @@ export class PlayerMaps {
         .find((place) => place.arrivalM && isHere(place)) ?? {};
     if (arrivalM) await world.moveTo(inMiddle(pixel, 0, -arrivalM));
     else {
-      const landing = aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel);
+      const landing = journeyEnd(world.data, pixel, aboard);
       const { landing: there, onward } = destination ?? this.#deckAt(pixel) ?? { landing };
       await world.moveTo(there, onward);
     }

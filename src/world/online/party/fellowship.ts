@@ -106,7 +106,7 @@ export class Fellowship {
       const [id] = this.#mates.around(HELPER_RANGE_M).filter((mate) => !this.#mates.isDown(mate));
       return id === undefined ? null : this.party.nameOf(id);
     },
-    setsOut: (to) => this.#journeys.call(to),
+    setsOut: (to, aboard) => this.#journeys.call(to, aboard),
     shareQuest: (uid) => this.#quests.share(uid),
   };
 

@@ -15,7 +15,7 @@ import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
 import { partyTravelConfirmLines } from '../../../ui/online/partyJourney';
-import { beforeTown, type Destination } from '../../landings';
+import { beforeTown, type Destination, journeyEnd } from '../../landings';
 import { planFromHere } from '../../travel/journeyTime';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -41,6 +41,12 @@ interface Call {
   readonly setOut: (go: boolean) => void;
 }
 
+interface Offered {
+  readonly to: MapPlace;
+  /** Where the leader arrives. */
+  readonly destination: Destination | undefined;
+}
+
 type PlayerSpot = NonNullable<Body<'mate'>['spot']>;
 
 const mapOf = ({ p }: PlayerSpot): number | undefined => {
@@ -51,8 +57,8 @@ const mapOf = ({ p }: PlayerSpot): number | undefined => {
 export class Journeys {
   #called: Call | null = null;
   /** The destination, if the player has agreed to come along. */
-  #along: MapPlace | null = null;
-  #offered: MapPlace | null = null;
+  #along: Offered | null = null;
+  #offered: Offered | null = null;
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -84,7 +90,7 @@ export class Journeys {
   // --- The leader
 
   /** Asks the members nearby. Resolves with true when it is time to set out. */
-  async call(to: MapPlace): Promise<boolean> {
+  async call(to: MapPlace, aboard: boolean): Promise<boolean> {
     const { party, mates, presence } = this;
     if (!party.leads || this.#called) return this.#called === null;
     const members = party.state?.members ?? [];
@@ -95,7 +101,8 @@ export class Journeys {
     if (missing.size > 0 && !(await this.#askToLeave([...missing]))) return false;
     if (here.length === 0) return true;
     const { name, pixel } = to;
-    if (!party.line.send('journeyCalled', { name, pixel, members: here })) return this.#askToGoAlone();
+    if (!party.line.send('journeyCalled', { name, pixel, members: here, aboard }))
+      return this.#askToGoAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return this.#gather(to, here);
   }
@@ -159,7 +166,7 @@ export class Journeys {
 
   // --- The others
 
-  #hearCall(from: string, { name: told, pixel, members }: Body<'journeyCalled'>): void {
+  #hearCall(from: string, { name: told, pixel, members, aboard }: Body<'journeyCalled'>): void {
     // The leader knows who is near. This game may not have the leader's position yet.
     if (this.world.combat.isPlayerDown() || !members.includes(this.party.self)) return;
     const { maps } = this.world.data;
@@ -167,7 +174,10 @@ export class Journeys {
     const name = nameOfPlace(maps.placeOn(pixel.x, pixel.y)) || told;
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (maps.getRegionIndex(pixel.x, pixel.y) === null) return;
-    this.#offered = to;
+    // By ship one comes to the quay, by land to the gate, which may be locked. They arrive together.
+    const destination =
+      aboard === undefined ? undefined : { landing: journeyEnd(this.world.data, pixel, aboard) };
+    this.#offered = { to, destination };
     this.#along = null;
     const lines = partyTravelConfirmLines(name, '', this.#sum(to), this.#isIll);
     this.offers.make({
@@ -186,9 +196,9 @@ export class Journeys {
   }
 
   #follow(): void {
-    const to = this.#along;
+    const along = this.#along;
     this.#forget();
-    if (to) void this.maps.travelTo(to);
+    if (along) void this.maps.travelTo(along.to, along.destination);
   }
 
   #forget(): void {
