@@ -256,14 +256,15 @@ export class PlayerWeapon {
     this.rig.climbed = body.eye[1] - grip.lipY + HANGING_BELOW_M;
   }
 
+  /** Null in beast form, in which a character holds nothing. */
   get #shield(): ItemRecord | null {
-    return this.world.player.equip.slots[SLOT.LeftHand] ?? null;
+    const { equip, racialOverride } = this.world.player;
+    return racialOverride?.transformed ? null : (equip.slots[SLOT.LeftHand] ?? null);
   }
 
   /** Whether holding the attack button raises a shield. */
   get canBlock(): boolean {
-    const { racialOverride } = this.world.player;
-    return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield) && !racialOverride?.transformed;
+    return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield);
   }
 
   #toggle(): void {
