@@ -33,6 +33,8 @@ export interface Thing {
   readonly reach: number;
   /** Somebody in a boat: parts of the boat behind them can still be used. */
   aboard?: boolean;
+  /** Another player, who reports no crimes. */
+  readonly isPlayer?: true;
   /** A card table, at which other players may be playing. */
   readonly forCards?: true;
   /** Text shown when the player looks at it; null for none. */

@@ -399,6 +399,7 @@ export class RemotePlayers {
     };
     const thing: Thing = {
       kind: 'person',
+      isPlayer: true,
       position: [...at],
       radius: 0.4,
       height: peer.height,

@@ -16,8 +16,8 @@ export function hasSight(collider: ColliderQueries, from: Vec3, feet: Vec3): boo
 /** Whether a person within `within` metres has a clear line of sight to a scene point. */
 export function isSeen({ controller }: WorldRuntime, point: Vec3, within: number): boolean {
   const { things, collider } = controller.scene.stage;
-  return [...things].some(({ kind, position }) => {
-    if (kind !== 'person') return false;
+  return [...things].some(({ kind, isPlayer, position }) => {
+    if (kind !== 'person' || isPlayer) return false;
     const far = Math.hypot(
       position[0] - point[0],
       position[1] + EYE_HEIGHT - point[1],
