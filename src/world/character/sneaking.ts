@@ -6,7 +6,7 @@ import { flatDistance } from '../../core/maths/points';
 import { input } from '../../systems/input/input';
 import { type Noticed, SneakEye } from '../../ui/hud/sneakEye';
 import type { Fights } from '../fights/fights';
-import { isSeen } from '../towns/onlookers';
+import { isPlayerSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Check interval in seconds. */
@@ -39,7 +39,7 @@ export class Sneaking {
     const { player, stage } = this.fights;
     const foes = (stage?.fighters ?? []).filter(({ ourSide }) => !ourSide);
     if (foes.some((foe) => foe.target === player && !foe.searches)) return 'seen';
-    if (isSeen(this.world, this.world.body.eye, WITNESS_RANGE_M)) return 'seen';
+    if (isPlayerSeen(this.world, WITNESS_RANGE_M)) return 'seen';
     return foes.some((foe) => foe.target === player || this.#suspects(foe)) ? 'suspected' : 'hidden';
   }
 

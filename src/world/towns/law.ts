@@ -48,7 +48,7 @@ import { beforeBuilding, beforeTown } from '../landings';
 import { mayInterrupt } from '../mayInterrupt';
 import { passSheltered } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
-import { hasSight } from './onlookers';
+import { hasSight, isVisible } from './onlookers';
 
 /**
  * Seconds that a guard must see a wanted player before stopping them, and the greatest distance in metres.
@@ -173,7 +173,10 @@ export class Law {
     this.#sinceLook = 0;
     this.#updateHunt(seconds);
     const { world } = this;
-    const isSought = this.#isSought && mayChallenge(world.player, this.#region, world.clock.ownMinutes);
+    const isSought =
+      this.#isSought &&
+      isVisible(world.player) &&
+      mayChallenge(world.player, this.#region, world.clock.ownMinutes);
     const isAwaited = world.clock.ownMinutes < this.#calledUntil;
     const guardAt = isSought ? (this.#guardNear()?.feet ?? (isAwaited ? world.body.pos : null)) : null;
     this.#noticed = guardAt ? this.#noticed + seconds : 0;

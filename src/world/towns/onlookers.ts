@@ -2,6 +2,8 @@
 
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
+import { isAffected } from '../../rules/character/attributes';
+import type { Entity } from '../../rules/entity';
 import type { WorldRuntime } from '../worldRuntime';
 
 const EYE_HEIGHT = 1.5;
@@ -26,3 +28,10 @@ export function isSeen({ controller }: WorldRuntime, point: Vec3, within: number
     return far <= within && far >= 0.01 && hasSight(collider, point, position);
   });
 }
+
+/** Whether people can see the player at all. */
+export const isVisible = (player: Entity): boolean => !isAffected(player, 'invisibility');
+
+/** Whether a person within `within` metres sees the player. */
+export const isPlayerSeen = (world: WorldRuntime, within: number): boolean =>
+  isVisible(world.player) && isSeen(world, world.body.eye, within);

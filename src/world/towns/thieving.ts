@@ -26,7 +26,7 @@ import { bystander } from '../fights/violence';
 import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
 import { attemptLock, lockLabel } from './locks';
-import { isSeen } from './onlookers';
+import { isPlayerSeen } from './onlookers';
 
 /** Interaction modes, by the actions that select them. */
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
@@ -150,7 +150,7 @@ export class Thieving {
 
   /** Whether somebody in the room can see the player. */
   #isWatched(): boolean {
-    return isSeen(this.world, this.world.body.eye, WITNESS_DISTANCE);
+    return isPlayerSeen(this.world, WITNESS_DISTANCE);
   }
 
   #openChest(pile: ItemPile, changed: () => void): void {
