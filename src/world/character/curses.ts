@@ -49,6 +49,10 @@ const ROAR_RANGE_M = 20;
 export const handsRefusal = (player: Entity): string | null =>
   racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
 
+/** Why people do not talk with the player, who is a beast now. Null if they do. */
+export const talkRefusal = (player: Entity): string | null =>
+  racialSuppressTalk(player) ? t('lycanthropy.noResponse') : null;
+
 export class Curses {
   readonly #undo: (() => void)[];
   #untilGrowl = 0;
@@ -64,9 +68,9 @@ export class Curses {
   ) {
     const { controller, events, talk } = world;
     talk.begins.answer('curse', () => {
-      if (!racialSuppressTalk(world.player)) return null;
-      hudText(t('lycanthropy.noResponse'));
-      return true;
+      const refusal = talkRefusal(world.player);
+      if (refusal) hudText(refusal);
+      return refusal === null ? null : true;
     });
     this.#undo = [
       events.spellCast.on(({ effects }) => {

@@ -29,6 +29,7 @@ import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { talkRefusal } from '../character/curses';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { canBeMet } from '../inReach';
@@ -37,6 +38,7 @@ import { mayInterrupt } from '../mayInterrupt';
 import { roadHeight } from '../openGround';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
+import { isVisible } from '../towns/onlookers';
 import { followKeyName } from '../travel/journeySettings';
 import { hoursRefusal, outOfTheSun, passJourney } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
@@ -313,6 +315,9 @@ export class Wayfarers {
       if (name !== null) hudText(t('lw.raid.seen', { name }));
     }
     if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
+    // They let a beast pass, and a player whom they do not see.
+    const { player } = this.world;
+    if (talkRefusal(player) !== null || !isVisible(player)) return;
     if (robs && !mayInterrupt(this.world)) return;
     this.#greeted.add(trip.key);
     if (robs) void this.#rob(party);

@@ -27,6 +27,7 @@ import type { StageDoor } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
+import { talkRefusal } from '../character/curses';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { isSeen } from './onlookers';
@@ -273,6 +274,11 @@ export class NightWatch {
   async #speak(watchman: Watchman): Promise<void> {
     const { town, thing, person } = watchman;
     const { player, homes, clock, streamer, data } = this.world;
+    const refusal = talkRefusal(player);
+    if (refusal) {
+      hudText(refusal);
+      return;
+    }
     const pleas = ['ask', 'bribe'] as const;
     const gold = bribeFor(player);
     const title = t('watch.gateName');
