@@ -7,6 +7,9 @@ import { playQuest, playToSuccess } from './playQuest';
 /** For players who only follow the quest hints. */
 const OBEDIENT = { manner: 'obedient', tries: 40 } as const;
 
+/** A quest that cannot be won any more must end within this number of days. */
+const MAX_HOPELESS_DAYS = 3;
+
 export interface Verdict {
   /** The outcome for an active player and for one who ignores the quest. */
   readonly summary: string;
@@ -35,5 +38,12 @@ export function judgeQuest(library: QuestLibrary, key: string): Verdict {
 function checkHints(library: QuestLibrary, key: string): string | false {
   const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
   if (!isWon(0)) return 'it cannot be won by following the quest hints';
-  return !isWon(QUEST_REACH) && 'its deadline ends before the player can arrive';
+  if (!isWon(QUEST_REACH)) return 'its deadline ends before the player can arrive';
+  return isHopelessAfterDay(library, key) && 'after the first day it cannot be won, but goes on';
+}
+
+/** Whether a player who does nothing on the first day misses something, but is not told so. */
+function isHopelessAfterDay(library: QuestLibrary, key: string): boolean {
+  const late = playToSuccess(library, key, { ...OBEDIENT, late: 24 });
+  return late !== null && late.outcome !== 'won' && late.days > MAX_HOPELESS_DAYS;
 }

@@ -37,6 +37,8 @@ export interface PlayOptions {
   readonly maxSteps?: number;
   /** Days of cautious travel to every other place. The player travels faster, but the time passes. */
   readonly away?: number;
+  /** Hours that pass before the player does anything. */
+  readonly late?: number;
 }
 
 interface PlayerAction {
@@ -414,7 +416,7 @@ export class Player {
 
 /** Returns null if the quest cannot be set up. */
 export function playQuest(library: QuestLibrary, key: string, options: PlayOptions = {}): PlayResult | null {
-  const { manner = 'eager', maxSteps = 250 } = options;
+  const { manner = 'eager', maxSteps = 250, late = 0 } = options;
   const player = new Player(library, options);
   const { game } = player;
   const isOffered = !NOT_OFFERED.test(key);
@@ -428,6 +430,7 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
   player.answerAll();
   player.saveAndLoad();
   player.recordHint();
+  if (late > 0) player.act({ text: `Wait ${late} hours`, times: 1, do: () => player.wait(late) });
   for (let step = 0; step < maxSteps && game.outcomes.length === 0; step++) {
     const actions =
       manner === 'idle' ? [] : player.possibleActions().filter(({ text }) => !player.futile.has(text));
