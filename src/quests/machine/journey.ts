@@ -56,6 +56,12 @@ export const QUEST_REACH = 10;
 
 /** Days for the farthest site and back, plus one for each further site. */
 export function journeyDays(quest: Quest): number {
-  const away = sitesAhead(quest).map(({ daysAway }) => daysAway);
+  const sites = new Map(sitesAhead(quest).map((site) => [site.mapId, site]));
+  // Players come back on foot from the places to which the quest moves them.
+  for (const symbol of namedIn(quest.tasks.values(), ['TeleportPc'], 'place')) {
+    const site = quest.getPlace(String(symbol))?.siteDetails;
+    if (site && site.daysAway > 0) sites.set(site.mapId, site);
+  }
+  const away = [...sites.values()].map(({ daysAway }) => daysAway);
   return away.length === 0 ? 0 : 2 * Math.max(...away) + away.length - 1;
 }

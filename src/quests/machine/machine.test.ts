@@ -417,6 +417,19 @@ say 1041
 });
 
 describe('the time of a quest', () => {
+  it('is enough for the way back from where the quest takes the player', () => {
+    const { quest } = start(`Clock _limit_ 00:00 0 flag 1 range 0 0
+
+start timer _limit_
+
+_trick_ task:
+clicked npc _giver_
+teleport pc to _cave_
+`);
+    const days = quest.getPlace('_cave')?.siteDetails.daysAway ?? 0;
+    expect(quest.getClock('_limit')?.length).toBeGreaterThan(days * 1440);
+  });
+
   it('ends at its deadline without a reward', () => {
     const play = start(`Clock _limit_ 10:00
 
