@@ -25,3 +25,25 @@ test.each([
   expect([body.crouching, letGo.mock.calls.length]).toEqual([crouches, Number(hangs)]);
   control.close();
 });
+
+test.each([
+  { keys: 'jump', up: 1 },
+  { keys: 'crouch', up: -1 },
+  { keys: 'floatDown', up: -1 },
+  { keys: 'floatDown', movesPiece: true, up: 0 },
+])('a floating player who holds $keys (with a piece in hand: $movesPiece) goes $up', (wish) => {
+  const body = new PlayerMotor(new SolidWorld());
+  body.levitating = true;
+  const input = {
+    takeLook: () => ({ yaw: 0, pitch: 0 }),
+    move: () => ({ x: 0, y: 0 }),
+    held: (action: string) => action === wish.keys,
+    pressed: (action: string) => action === wish.keys,
+    movesPiece: wish.movesPiece ?? false,
+  };
+  const control = new PlayerControl(body, input as unknown as Input);
+  control.update(0.1);
+  control.move(0.1);
+  expect([Math.sign(body.velocity[1]), body.crouching]).toEqual([wish.up, false]);
+  control.close();
+});

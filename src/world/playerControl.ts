@@ -151,9 +151,11 @@ export class PlayerControl implements PositionHolder {
     const lean = input.move();
     if (input.pressed('autoRun')) this.#running = !this.#running;
     if (lean.y < -0.1) this.#running = false;
+    // In the air and in water, the crouch key leads down instead.
+    const floats = !this.body.grounded && (this.body.levitating || this.body.isPlayerSwimming);
     if (input.pressed('crouch')) {
       if (this.climber.hanging) this.climber.letGo();
-      else this.#crouching = !this.#crouching;
+      else if (!floats) this.#crouching = !this.#crouching;
     }
     const ahead = this.#running ? Math.max(lean.y, 1) : lean.y;
     const [sin, , cos] = facing(camera.yaw);
@@ -167,7 +169,10 @@ export class PlayerControl implements PositionHolder {
     // Riders sit upright, whatever they did before.
     wish.crouch = this.#crouching && this.body.saddle === 0;
     wish.jump = input.pressed('jump');
-    wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));
+    const floatsBy = (action: 'floatUp' | 'floatDown') => !input.movesPiece && input.held(action);
+    wish.rise =
+      Number(input.held('jump') || floatsBy('floatUp')) -
+      Number(input.held('crouch') || floatsBy('floatDown'));
     wish.yaw = camera.yaw;
     wish.pitch = camera.pitch;
     // Jumping while crouched stands up first.

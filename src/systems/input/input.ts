@@ -63,8 +63,8 @@ export class Input {
   /** Fires when the player uses another kind of device, as prompts show its keys. */
   readonly deviceChanged = new Emitter<[device: Device]>();
 
-  /** The keys for turning the view rotate a held piece instead. */
-  turnsPiece = false;
+  /** The keys for turning the view and for floating turn and raise a held piece instead. */
+  movesPiece = false;
   private readonly claims = new Set<readonly KeyCode[]>();
 
   private bindings: Bindings = readBindings();
@@ -361,7 +361,7 @@ export class Input {
     const mouse = MOUSE_TURN * readSetting('Controls', 'LookSensitivity');
     const stick = STICK_TURN * readSetting('Controls', 'PadLookSensitivity') * seconds;
     const [stickX, stickY] = this.stick(2);
-    const turn = this.turnsPiece ? 0 : Number(this.held('turnRight')) - Number(this.held('turnLeft'));
+    const turn = this.movesPiece ? 0 : Number(this.held('turnRight')) - Number(this.held('turnLeft'));
     const keys = turn * KEY_TURN * seconds;
     const up = -(mouseY * mouse + stickY * Math.abs(stickY) * stick);
     return {

@@ -54,7 +54,7 @@ export class HeldPiece {
     /** Radians by which the player has turned it. */
     public turned = piece.yaw,
   ) {
-    input.turnsPiece = true;
+    input.movesPiece = true;
   }
 
   turn(seconds: number): void {
@@ -141,7 +141,7 @@ export class HeldPiece {
   }
 
   release(): void {
-    input.turnsPiece = false;
+    input.movesPiece = false;
     this.#batch?.release();
     this.#batch = null;
   }
