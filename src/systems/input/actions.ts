@@ -13,6 +13,9 @@ interface ActionKeys {
   readonly pad: KeyCode | null;
 }
 
+/** The directions of a gamepad's cross, clockwise. */
+export const PAD_CROSS = { up: 'Pad12', right: 'Pad15', down: 'Pad13', left: 'Pad14' } as const;
+
 const keys = (primary: KeyCode | null, secondary: KeyCode | null = null, pad: KeyCode | null = null) =>
   ({ primary, secondary, pad }) satisfies ActionKeys;
 

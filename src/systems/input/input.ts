@@ -9,7 +9,7 @@ import { Emitter } from '../../core/emitter';
 import { featureCodes } from '../settings/featureKeys';
 import { anySettingChanged } from '../settings/modSettings';
 import { readSetting } from '../settings/settings';
-import type { Action, KeyCode } from './actions';
+import { type Action, type KeyCode, PAD_CROSS } from './actions';
 import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
 import { padInUse } from './padInUse';
 import { WheelNotches } from './wheelNotches';
@@ -33,7 +33,7 @@ const BUTTON_PRESSED = 0.4;
  * the top.
  */
 export const CROSSBAR: readonly KeyCode[] = [
-  ...['Pad12', 'Pad15', 'Pad13', 'Pad14'],
+  ...Object.values(PAD_CROSS),
   ...['Pad3', 'Pad1', 'Pad0', 'Pad2'],
 ];
 

@@ -1,12 +1,17 @@
 /** The keys of the furnishing mode; there are more while a piece is held. */
 
-import type { Action } from '../../systems/input/actions';
+import { type Action, PAD_CROSS } from '../../systems/input/actions';
+import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import type { KeyRow } from '../hud/keyBar';
 import { t } from '../words';
 
 const keys = (...actions: readonly Action[]): string => actions.map(keyOf).join(' ');
+
+/** Keys that move a held piece. Gamepads use the cross, as the sticks move the player. */
+const pieceKeys = (one: Action, other: Action, cross: readonly (keyof typeof PAD_CROSS)[]): string =>
+  input.device === 'pad' ? cross.map((way) => buttonText(PAD_CROSS[way], true)).join(' ') : keys(one, other);
 
 export function decorKeys(holding: boolean): readonly KeyRow[] {
   const touch = input.device === 'touch';
@@ -27,8 +32,11 @@ export function decorKeys(holding: boolean): readonly KeyRow[] {
         [t('decor.bar.place'), keyOf('activate')],
         [t('decor.bar.back'), keyOf('swingWeapon')],
         [t('decor.bar.look'), t(touch ? 'decor.bar.keys.lookTouch' : 'decor.bar.keys.look')],
-        [t('decor.bar.turn'), t('decor.bar.keys.turn', { keys: keys('turnLeft', 'turnRight') })],
-        [t('decor.bar.raise'), keys('floatUp', 'floatDown')],
+        [
+          t('decor.bar.turn'),
+          t('decor.bar.keys.turn', { keys: pieceKeys('turnLeft', 'turnRight', ['left', 'right']) }),
+        ],
+        [t('decor.bar.raise'), pieceKeys('floatUp', 'floatDown', ['up', 'down'])],
         fly,
       ]
     : [[t('decor.bar.take'), keyOf('activate')], [t('decor.bar.done'), keyOf('swingWeapon')], fly];

@@ -9,6 +9,7 @@ import { pickUp } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Thing } from '../../scenes/things';
+import { PAD_CROSS } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -19,8 +20,6 @@ import type { Uses } from '../uses';
 import { handsRefusal } from './curses';
 
 type Wish = 'one' | 'all' | 'window';
-/** The pad's cross, up and down. */
-const CROSS = { up: 'Pad12', down: 'Pad13' } as const;
 /** After the last item the player may still turn the wheel, which would move the view. */
 const WHEEL_GRACE_MS = 1000;
 /** Milliseconds for which a wish waits: in the shared world, the host must first allow to open the container. */
@@ -126,7 +125,7 @@ export class QuickLoot {
     if (pile !== this.#pile) this.#selected = 0;
     this.#thing = thing;
     this.#pile = pile?.items.length ? pile : null;
-    if (this.#pile) this.#releaseCross ??= input.claim(Object.values(CROSS));
+    if (this.#pile) this.#releaseCross ??= input.claim([PAD_CROSS.up, PAD_CROSS.down]);
     else {
       this.#releaseCross?.();
       this.#releaseCross = null;
@@ -137,7 +136,7 @@ export class QuickLoot {
   #readWheel(): void {
     if (!this.#pile) return;
     const isPressed = (...codes: readonly string[]) => Number(codes.some((code) => input.pressedKey(code)));
-    this.#selected += isPressed('WheelDown', CROSS.down) - isPressed('WheelUp', CROSS.up);
+    this.#selected += isPressed('WheelDown', PAD_CROSS.down) - isPressed('WheelUp', PAD_CROSS.up);
     this.#show();
   }
 

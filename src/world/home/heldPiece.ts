@@ -10,6 +10,7 @@ import { EFFECT } from '../../scenes/foes/bursts';
 import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
+import { type Action, type KeyCode, PAD_CROSS } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
 import type { Uses } from '../uses';
 
@@ -44,6 +45,7 @@ export interface Spot {
 export class HeldPiece {
   #batch: BillboardBatch | null = null;
   #raised = 0;
+  readonly #releaseCross: () => void;
   /** The ring on the surface where the piece would stand. Empty if no surface is in reach. */
   #ring: readonly DecalMark[] = [];
 
@@ -55,15 +57,18 @@ export class HeldPiece {
     public turned = piece.yaw,
   ) {
     input.movesPiece = true;
+    this.#releaseCross = input.claim(Object.values(PAD_CROSS));
   }
 
   turn(seconds: number): void {
     const notches = Number(input.pressed('viewFarther')) - Number(input.pressed('viewNearer'));
-    const keys = Number(input.held('turnRight')) - Number(input.held('turnLeft'));
+    const { up, right, down, left } = PAD_CROSS;
+    const isHeld = (action: Action, way: KeyCode) => Number(input.held(action) || input.heldKey(way));
+    const keys = isHeld('turnRight', right) - isHeld('turnLeft', left);
     const fine = input.heldKey('ShiftLeft') ? FINE : 1;
     this.turned += (notches * NOTCH + keys * TURN * seconds) * fine;
-    const up = Number(input.held('floatUp')) - Number(input.held('floatDown'));
-    this.#raised = Math.max(0, Math.min(HIGHEST, this.#raised + up * RAISE * seconds));
+    const rises = isHeld('floatUp', up) - isHeld('floatDown', down);
+    this.#raised = Math.max(0, Math.min(HIGHEST, this.#raised + rises * RAISE * seconds));
   }
 
   /**
@@ -142,6 +147,7 @@ export class HeldPiece {
 
   release(): void {
     input.movesPiece = false;
+    this.#releaseCross();
     this.#batch?.release();
     this.#batch = null;
   }
