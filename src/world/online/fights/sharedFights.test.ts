@@ -12,7 +12,7 @@ import { SharedFights } from './sharedFights';
 import { outdoorWorld } from './testGames';
 
 /** Ben's game outdoors, with an orc of his own, and two players beside him. */
-function outdoors() {
+function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'exterior') {
   const fight = testFight(1);
   const own = fight.add(FOE.Orc, 0, 20);
   const peers = new Map(
@@ -35,11 +35,8 @@ function outdoors() {
     },
   } as unknown as RareziSessionClient;
   const world = outdoorWorld([0, 0, 0]);
-  const fights = new SharedFights(
-    world,
-    { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights,
-    client,
-  );
+  Object.assign(world.controller, { mode, scene: { stage: { registry: {} } } });
+  const fights = new SharedFights(world, { stage: fight.stage, peopled } as unknown as Fights, client);
   fights.update(0);
   const says = <Kind extends MessageKind>(from: string, kind: Kind, body: Body<Kind>) =>
     takers.get(kind)?.(from, body as never);
@@ -96,4 +93,20 @@ test('a beginner cannot kill a crowd of strong foes with a few words, but one fo
   hits(own);
   for (let word = 0; word < 5; word++) for (const foe of crowd) hits(foe);
   expect([own.dead, crowd.filter(({ dead }) => dead).length]).toEqual([true, 1]);
+});
+
+test("foes that others have killed are dead as soon as a dungeon's inhabitants are loaded", async () => {
+  let load = () => {};
+  const peopled = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  const { fight, fights, own, says } = outdoors(peopled, 'dungeon');
+  const slain = { ...foeStateOf(own, 'guard', [0, 0, 0]), health: 0 };
+  says('ann', 'world', { foes: [slain], moved: [], whole: true });
+  const entry = { feet: [0, 0, 30], yaw: 0, owner: 'place', key: 'guard' } as const;
+  const guard = fight.stage.add(createFoe(FOE.Orc, 3), entry);
+  load();
+  await new Promise((resolve) => setTimeout(resolve));
+  fights.update(0);
+  expect(guard.dead).toBe(true);
 });

@@ -78,6 +78,8 @@ export class SharedFights {
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
+  /** The host's last complete update, if it came before that. Otherwise the dead would live until the next one. */
+  #early: { readonly from: string; readonly news: Body<'world'> } | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -94,6 +96,7 @@ export class SharedFights {
       client.peerLeft.on(({ id }) => this.#handleLeft(id)),
       client.welcomed.on(() => {
         this.#welcomedAt = performance.now();
+        this.#early = null;
       }),
       client.on('foeHurt', (from, harm) => {
         const struck = this.#foeNamed(harm.foe);
@@ -105,10 +108,9 @@ export class SharedFights {
         for (const act of acts) this.#puppets?.act(from, act, performance.now());
       }),
       client.on('doorsMoved', (from, rows) => this.#isShared && this.#doors?.receive(from, rows)),
-      client.on('world', (from, { foes, moved, whole }) => {
-        if (!this.#inDungeon || client.isHost()) return;
-        this.#doors?.apply(moved);
-        this.#take(from, foes, true, whole);
+      client.on('world', (from, news) => {
+        if (this.#isPeopled) this.#takeWorld(from, news);
+        else if (news.whole) this.#early = { from, news };
       }),
       client.on('foes', (from, { foes, gone = [] }) => {
         this.#take(from, foes, false);
@@ -185,6 +187,11 @@ export class SharedFights {
     const { client } = this;
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
+    if (this.#early && this.#isPeopled) {
+      const { from, news } = this.#early;
+      this.#early = null;
+      this.#takeWorld(from, news);
+    }
     puppets.follow(seconds, corner);
     this.#updateOthers(stage);
     // The previous host has left.
@@ -357,6 +364,12 @@ export class SharedFights {
   }
 
   // --- Foes whose minds are with others
+
+  #takeWorld(from: string, { foes, moved, whole }: Body<'world'>): void {
+    if (!this.#inDungeon || this.client.isHost()) return;
+    this.#doors?.apply(moved);
+    this.#take(from, foes, true, whole);
+  }
 
   /** `isHosts`: these foes are the host's. `whole`: it has no others. */
   #take(from: string, rows: readonly UnknownRecord[], isHosts: boolean, whole = false): void {
