@@ -89,3 +89,19 @@ log 1030 step 0
   click('_friend');
   expect(followed()).toBe(quest.uid);
 });
+
+test('a quest gives way to duties and to work once it has ended, although it was pinned', () => {
+  const { engine, quest } = start(WAITS);
+  const duty = { name: 'A raid', text: 'Defend the town', site: null, timeLeft: null };
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+    () => null,
+    () => duty,
+  );
+  journal.pin(quest.uid);
+  expect(journal.tracked()?.text).toBe('Wait until 18:00');
+  engine.tearDown(quest);
+  expect(journal.tracked()?.text).toBe(duty.text);
+});

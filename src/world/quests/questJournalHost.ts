@@ -217,18 +217,20 @@ export class QuestJournalHost implements JournalHost {
    * side quest that changed last, the one with the nearest deadline, the main quest, and finally any that does not wait.
    */
   tracked(): TrackedQuest | null {
-    const pressing = this.pinned === null ? this.pressing() : null;
+    const { active } = this.model();
+    // A quest stays pinned when it has ended, as it may be restarted.
+    const pinned = active.find(({ id }) => String(id) === this.pinned);
+    const pressing = pinned ? null : this.pressing();
     this.followed = null;
     this.sought = '';
     if (pressing) {
       this.goal = pressing.site;
       return pressing;
     }
-    const { active } = this.model();
     const changed = active.find(({ id }) => id === this.#changed);
     const chosen = active.find(({ id }) => id === this.#chosen);
     const entry =
-      active.find(({ id }) => String(id) === this.pinned) ??
+      pinned ??
       (chosen && (!chosen.isMainStory || this.#isActionable(chosen)) ? chosen : null) ??
       (changed?.isMainStory === false ? changed : null) ??
       this.#mostPressing(active) ??
@@ -246,7 +248,7 @@ export class QuestJournalHost implements JournalHost {
     const isErrand =
       !entry?.isMainStory && Boolean(quest?.questor || (quest && !next && !hasRunningClock(quest)));
     const waits = !entry || (!isErrand && !this.#isActionable(entry));
-    const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
+    const meanwhile = waits && !pinned ? this.meanwhile() : null;
     if (meanwhile) {
       this.goal = meanwhile.site;
       return { ...meanwhile, timeLeft: null };
