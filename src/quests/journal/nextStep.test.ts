@@ -387,6 +387,7 @@ Foe _beast_ is Giant_rat
     play.quest.known.add('_house');
     expect(card(play)).toMatch(/^Be at House \d when the time comes$/);
     play.wait(25);
+    play.go('_house');
     play.click('_friend');
     expect(card(play)).toBe('Be on your guard');
     play.wait(0.1);
