@@ -67,6 +67,26 @@ make _thing_ permanent
     expect(card(play)).toMatch(/^Find /);
   });
 
+  it('is empty after the thanks if the player could keep only what they have handed over', () => {
+    const play = start(
+      `get item _thing_
+create npc _friend_
+
+_done_ task:
+toting _thing_ and _friend_ clicked
+give pc nothing
+start timer _soon_
+
+_soon_ task:
+make _thing_ permanent
+end quest
+`,
+      { people: `Clock _soon_ 00:30\n${PEOPLE}` },
+    );
+    play.click('_friend');
+    expect(card(play)).toBeNull();
+  });
+
   it('calls a foe by its own name if the texts do', () => {
     const hunt = `place foe _beast_ at _house_
 

@@ -58,8 +58,6 @@ const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const isRewarding = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
-/** The player keeps something that was part of the quest. */
-const isKeeping = ({ work }: QuestTask): boolean => work.some(({ typeName }) => typeName === 'MakePermanent');
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
 const isWorthWriting = ({ work }: QuestTask): boolean =>
@@ -100,10 +98,19 @@ class Search {
       this.quest.raisesFlag(task) || isRewarding(task) || (endsWithoutReward && this.#isGoodEnd(task));
     const onward =
       this.#nearest(isGoal) ??
-      this.#nearest(isKeeping) ??
+      this.#nearest((task) => this.#isKeeping(task)) ??
       (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
     return onward ?? (isElsewhere ? null : this.#nextEntry());
+  }
+
+  /** The player keeps something that was part of the quest, and that they have not handed over. */
+  #isKeeping({ work }: QuestTask): boolean {
+    return work.some(
+      ({ typeName, fields }) =>
+        typeName === 'MakePermanent' &&
+        !this.quest.getItem(String(fields['item']))?.at?.startsWith('person '),
+    );
   }
 
   /** An end that does not come with the time. */

@@ -105,3 +105,31 @@ test('a quest gives way to duties and to work once it has ended, although it was
   engine.tearDown(quest);
   expect(journal.tracked()?.text).toBe(duty.text);
 });
+
+test('a quest that has paid and only waits for its end gives way to others, unless somebody still comes along', () => {
+  const { engine, quest, click } = start(`Clock _day_ 1.00:00
+
+log 1030 step 0
+start timer _day_
+create npc _friend_
+
+_done_ task:
+clicked npc _friend_
+give pc _gold_
+
+_day_ task:
+end quest
+`);
+  const work = { name: 'Earning a living', text: 'Ask for work', site: null };
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => work,
+  );
+  journal.noteChange(quest.uid, true);
+  expect(journal.tracked()?.text).toMatch(/^Speak to /);
+  click('_friend');
+  expect(journal.tracked()?.text).toBe(work.text);
+  quest.getPerson('_friend')!.companion = true;
+  expect(journal.tracked()?.text).toBe('1030');
+});

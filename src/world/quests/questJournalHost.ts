@@ -127,6 +127,11 @@ export class QuestJournalHost implements JournalHost {
     return Boolean(step && step.deed !== 'rise');
   }
 
+  /** It has paid, and goes on only until its last clock has run out. */
+  #isSettled({ id, next, companions, isMainStory }: ActiveEntry): boolean {
+    return !isMainStory && next === null && companions.length === 0 && this.engine.getQuest(id)?.won === true;
+  }
+
   #mostPressing(active: readonly ActiveEntry[]): ActiveEntry | null {
     const timed = active.filter((one) => one.timeLeft !== null && this.#isActionable(one));
     return timed.sort((a, b) => a.timeLeft! - b.timeLeft!)[0] ?? null;
@@ -217,7 +222,7 @@ export class QuestJournalHost implements JournalHost {
    * side quest that changed last, the one with the nearest deadline, the main quest, and finally any that does not wait.
    */
   tracked(): TrackedQuest | null {
-    const { active } = this.model();
+    const active = this.model().active.filter((one) => !this.#isSettled(one));
     // A quest stays pinned when it has ended, as it may be restarted.
     const pinned = active.find(({ id }) => String(id) === this.pinned);
     const pressing = pinned ? null : this.pressing();
