@@ -63,8 +63,8 @@ export const QUESTOR = {
     daysAway: 0,
   },
 } as const;
-/** Quests that nobody offers: the game or another quest starts them. */
-export const NOT_OFFERED = /^(_|S\d)/;
+/** Quests that nobody offers: the game, a letter or another quest starts them. */
+export const NOT_OFFERED = /^(_|S\d|.{5}L\d\d$|RRMSTARM[12]$)/;
 const MAX_DAYS = 1200;
 /** Deadlines are made for cautious travel. A player in a hurry needs this share of the time. */
 const HURRIED_SHARE = 0.5;
