@@ -7,6 +7,7 @@ import * as v from 'valibot';
 import { SOUND } from '../../core/codes/sounds';
 import { savedForm, section } from '../../core/saveSection';
 import { text } from '../../core/schema';
+import type { Vec3 } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
 import { gallopFactor, giftsOf, pullFactor } from '../../rules/property/horse';
 import { CART_COVERS } from '../../rules/property/retextureSets';
@@ -357,10 +358,19 @@ export class Riding implements Buyer {
     const [x, y, z] = body.pos;
     for (const side of [-1.4, 1.4]) {
       const beside = [x + Math.cos(yaw) * side, y + 0.1, z - Math.sin(yaw) * side] as const;
-      if (!body.hasRoom([beside[0], y + 0.45, beside[2]], 1)) continue;
+      if (!this.#isFree(body.pos, beside[0], beside[2])) continue;
       body.place(beside);
       return;
     }
+  }
+
+  /** Whether there is room, and no wall on the way. City walls are hollow, without a way out. */
+  #isFree([fromX, y, fromZ]: Vec3, x: number, z: number): boolean {
+    const { body } = this.world;
+    const away = Math.hypot(x - fromX, z - fromZ);
+    if (!body.hasRoom([x, y + 0.45, z], 1)) return false;
+    const direction = [(x - fromX) / away, 0, (z - fromZ) / away] as const;
+    return away === 0 || body.collider.raycast([fromX, y + 1, fromZ], direction, away) >= away;
   }
 
   /** Leaves the horse beside the player, or at the door that the player went in by. */
@@ -394,15 +404,16 @@ export class Riding implements Buyer {
    * outside.
    */
   #beside(metres: number): readonly [x: number, z: number, yaw: number] {
-    const { controller, control, body } = this.world;
-    const [x, y, z] = controller.outsidePosition;
+    const { controller, control } = this.world;
+    const outside = controller.outsidePosition;
+    const [x, , z] = outside;
     const yaw = controller.inner ? controller.outsideYaw : control.camera.yaw;
     const at = (turn: number) =>
       [x + Math.sin(yaw + turn) * metres, z + Math.cos(yaw + turn) * metres] as const;
     const turns = [0.5, -0.5, 1, 0].map((half) => half * Math.PI);
     const free = controller.inner
       ? undefined
-      : turns.map(at).find(([sx, sz]) => body.hasRoom([sx, y + 0.45, sz], 1) && !this.#team.isDeep(sx, sz));
+      : turns.map(at).find(([sx, sz]) => this.#isFree(outside, sx, sz) && !this.#team.isDeep(sx, sz));
     return [...this.#team.toWorld(...(free ?? at(turns[0]!))), yaw];
   }
 
