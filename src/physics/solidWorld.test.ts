@@ -101,6 +101,14 @@ test('a point is enclosed only inside a solid object', () => {
   expect(isEnclosed(world, [0, -1, 0])).toBe(true);
   expect(isEnclosed(world, [0, 3, 0])).toBe(false);
   expect(isEnclosed(world, [4, 0, 0])).toBe(false);
+  world.addMesh(
+    'city wall',
+    CUBE,
+    CUBE_FACES,
+    [40, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1.6, 0, 0, 0, 0, 1],
+    [0, 0, 20],
+  );
+  expect(isEnclosed(world, [0, -2.9, 20])).toBe(true);
   expect(isEnclosed({ raycastHit: world.raycastHit.bind(world) }, [0, 0, 0])).toBe(false);
 });
 
