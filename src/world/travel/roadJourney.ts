@@ -210,8 +210,9 @@ export class RoadJourney {
   /** Walks with a party that the player guards, continues the interrupted journey, or follows the road here. */
   #follow(): void {
     const { world } = this;
-    // The same key takes all from a chest. Beside people it is free.
-    const isFree = world.target === '' || world.lookedAt()?.thing.kind === 'person';
+    // The same key takes all from a chest. Beside people, companions and horses it is free.
+    const aim = world.target === '' ? null : world.lookedAt();
+    const isFree = aim === null || aim.thing.kind === 'person' || aim.thing.kind === 'creature';
     if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree || world.hands.keysTaken) return;
     const { current } = world.streamer;
     const guarded = world.journeys.guarded.first();
