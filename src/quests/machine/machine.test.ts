@@ -40,10 +40,10 @@ const DEED = '_done_ task:\nkilled _beast_\nend quest\n';
 
 describe('a text', () => {
   it.each([
-    ['a _stone_ in =days_ days', 'emerald', 1, 'an Emerald in 1 day'],
-    ['a _stone_ in =days_ days', 'ruby', 2, 'a Ruby in 2 days'],
-  ])('%s, %s, %i', (text, stone, days, told) => {
-    const people = `Item _stone_ ${stone}\nClock _days_ ${days}.00:00\n`;
+    ['a _stone_ in =days_ days', 'emerald', '1.00:00', 'an Emerald in 1 day'],
+    ['a _stone_ in =days_ days', 'ruby', '2.20:00', 'a Ruby in 2 days'],
+  ])('%s, %s, %s', (text, stone, length, told) => {
+    const people = `Item _stone_ ${stone}\nClock _days_ ${length}\n`;
     const { quest } = start('say 1000\n', { people, says: text });
     expect(quest.wording(1099)?.lines[0]?.text).toBe(told);
   });

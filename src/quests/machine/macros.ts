@@ -132,7 +132,8 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
     case 'Foe':
       return prefix === '=' ? (quest.ownNameOf(resource) ?? resource.name) : resource.typeName;
     case 'Clock':
-      return prefix === '=' ? String(Math.ceil(resource.length / MINUTES_PER_DAY)) : null;
+      // Whole days, so that no deadline ends before the time that the player was told.
+      return prefix === '=' ? String(Math.max(1, Math.floor(resource.length / MINUTES_PER_DAY))) : null;
   }
 }
 
