@@ -26,6 +26,27 @@ test.each([
   control.close();
 });
 
+test('a player who crouches at the shore swims with the head above the water', () => {
+  const body = new PlayerMotor(new SolidWorld());
+  body.waterAt = () => 0;
+  body.place([0, -1, 0]);
+  let isFirst = true;
+  const input = {
+    takeLook: () => ({ yaw: 0, pitch: 0 }),
+    move: () => ({ x: 0, y: 0 }),
+    held: () => false,
+    pressed: (action: string) => isFirst && action === 'crouch',
+  };
+  const control = new PlayerControl(body, input as unknown as Input);
+  for (let step = 0; step < 50; step++) {
+    control.update(0.1);
+    control.move(0.1);
+    isFirst = false;
+  }
+  expect([body.isPlayerSwimming, body.eye[1] > 0]).toEqual([true, true]);
+  control.close();
+});
+
 test.each([
   { keys: 'jump', up: 1 },
   { keys: 'crouch', up: -1 },

@@ -166,8 +166,8 @@ export class PlayerControl implements PositionHolder {
     this.asksToRun = !sneaks && this.#runs(lean);
     const runs = this.canRun && (this.asksToRun || this.#running);
     wish.gait = sneaks ? 'sneak' : runs ? 'run' : 'walk';
-    // Riders sit upright, whatever they did before.
-    wish.crouch = this.#crouching && this.body.saddle === 0;
+    // Riders sit upright, whatever they did before. The eyes of a crouching swimmer would be under water.
+    wish.crouch = this.#crouching && this.body.saddle === 0 && !this.body.isPlayerSwimming;
     wish.jump = input.pressed('jump');
     const floatsBy = (action: 'floatUp' | 'floatDown') => !input.movesPiece && input.held(action);
     wish.rise =
