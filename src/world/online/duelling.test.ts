@@ -44,7 +44,7 @@ function meetBo(stage: unknown = null) {
     player,
     body: { pos: [0, 0, 0], eye: [0, 1.6, 0] },
     control: {
-      camera: { pitch: 0 },
+      camera: { pitch: 0, yaw: Math.PI / 2 },
       face: (yaw: number) => {
         faced = yaw;
       },
@@ -164,6 +164,21 @@ test('arrows and harmful spells only reach the opponent', () => {
     { spell: { name: 'Fireball' } },
     { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
   ]);
+});
+
+test('an invisible player is visible again after the first blow', () => {
+  const { duelling, player, agrees, count } = meetBo();
+  addEffect(player, {
+    kind: 'invisibility',
+    source: 'spell:Invisible',
+    name: '',
+    magnitude: 0,
+    minutesLeft: 9,
+  });
+  agrees(false);
+  count();
+  duelling.blows.strike(null, 'side', 2);
+  expect(player.activeEffects).toEqual([]);
 });
 
 test.each(['won', 'broken off'])('spells end with a duel that is %s, worn powers do not', (ending) => {

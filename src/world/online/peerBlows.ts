@@ -13,7 +13,7 @@ import { type ActiveEffect, RANGE, type SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { isBow } from '../../rules/items/weapons';
-import { endEffects } from '../../rules/magic/activeEffects';
+import { endEffects, reveal } from '../../rules/magic/activeEffects';
 import { readHarmfulSpell } from '../../rules/online/kindSpell';
 import type { Body } from '../../rules/online/messages';
 import type { Rival } from '../../scenes/people/creatures';
@@ -60,9 +60,16 @@ export class PeerBlows {
     return true;
   }
 
+  /** Sends a blow. As against foes, it ends the player's invisibility. Returns false if it was not sent. */
+  #send(peer: PeerRecord, blow: Body<'duelBlow'>): boolean {
+    if (!this.tell(peer, blow)) return false;
+    reveal(this.world.player);
+    return true;
+  }
+
   /** Only the other game knows whether the blow wounds, so each one uses up the weapon's poison. */
   #strikeWith(peer: PeerRecord, weapon: ItemRecord | null, how: { swing: Swing } | { draw: number }): void {
-    if (this.tell(peer, { weapon: weapon && readItemRecord(weapon), ...how })) delete weapon?.poison;
+    if (this.#send(peer, { weapon: weapon && readItemRecord(weapon), ...how })) delete weapon?.poison;
   }
 
   /** Whether an opponent is near enough to shoot at the player. */
@@ -87,7 +94,7 @@ export class PeerBlows {
   #reach(peer: PeerRecord, by: ItemRecord | SpellRecord | null, draw: number): void {
     if (by && 'effects' in by) {
       const spell = readHarmfulSpell(by);
-      if (spell) this.tell(peer, { spell });
+      if (spell) this.#send(peer, { spell });
     } else this.#strikeWith(peer, by, { draw });
   }
 
