@@ -54,3 +54,10 @@ export const meleeHitConnects = formula(
   (yawDegrees: number, distance: number, reach: number): boolean =>
     Math.abs(yawDegrees) <= MELEE_HIT_YAW_DEG && distance <= reach,
 );
+
+/**
+ * Whether a swing reaches a body by its height. `above` is how far its feet are above the attacker's eyes in metres,
+ * negative if they are below.
+ */
+export const isAtSwingHeight = (above: number, height: number, reach: number): boolean =>
+  above <= reach * 0.7 && above + height >= -reach;

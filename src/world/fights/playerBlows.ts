@@ -12,7 +12,7 @@ import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { statureOf } from '../../rules/character/races';
 import type { Swing } from '../../rules/combat/blow';
-import { meleeHitConnects, weaponReach } from '../../rules/combat/knockback';
+import { isAtSwingHeight, meleeHitConnects, weaponReach } from '../../rules/combat/knockback';
 import type { SpellRecord } from '../../rules/entity';
 import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
@@ -63,8 +63,7 @@ export class PlayerBlows {
       const dx = foe.feet[0] - eye[0];
       const dz = foe.feet[2] - eye[2];
       const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
-      const above = foe.feet[1] - eye[1];
-      if (above > reach * 0.7 || above + foe.height < -reach) continue;
+      if (!isAtSwingHeight(foe.feet[1] - eye[1], foe.height, reach)) continue;
       // Very close foes are hit in any direction.
       const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
       if (!meleeHitConnects(off, distance, reach)) continue;

@@ -166,6 +166,18 @@ test('arrows and harmful spells only reach the opponent', () => {
   ]);
 });
 
+test.each([
+  { up: 0, isHit: true },
+  { up: 6, isHit: false },
+  { up: -6, isHit: false },
+])('a sword reaches an opponent who is $up metres higher: $isHit', ({ up, isHit }) => {
+  const { duelling, bo, agrees, count } = meetBo();
+  agrees(false);
+  count();
+  bo.feet = [1, up, 0];
+  expect(duelling.blows.strike(null, 'side', 2.5)).toBe(isHit || null);
+});
+
 test('an invisible player is visible again after the first blow', () => {
   const { duelling, player, agrees, count } = meetBo();
   addEffect(player, {

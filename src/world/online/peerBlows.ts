@@ -8,7 +8,7 @@ import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { Swing } from '../../rules/combat/blow';
-import { meleeHitConnects } from '../../rules/combat/knockback';
+import { isAtSwingHeight, meleeHitConnects } from '../../rules/combat/knockback';
 import { type ActiveEffect, RANGE, type SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
@@ -48,8 +48,13 @@ export class PeerBlows {
   ) {
     this.end = world.events.spellCast.on((spell, target) => {
       if (spell.rangeType !== RANGE.around || target) return;
-      for (const peer of rivals()) if (metresTo(world, peer) <= AREA_M) this.#reach(peer, spell, 1);
+      for (const peer of rivals()) if (this.#isAround(peer)) this.#reach(peer, spell, 1);
     });
+  }
+
+  #isAround({ feet }: PeerRecord): boolean {
+    const { pos } = this.world.body;
+    return feet !== null && Math.hypot(flatDistance(feet, pos), feet[1] - pos[1]) <= AREA_M;
   }
 
   /** A swing by the player. Returns true if it was aimed at an opponent. */
@@ -77,9 +82,9 @@ export class PeerBlows {
     return this.rivals().some((peer) => metresTo(this.world, peer) <= SHOT_M);
   }
 
-  #meets({ feet }: PeerRecord, reach: number): boolean {
-    if (!feet) return false;
+  #meets({ feet, height }: PeerRecord, reach: number): boolean {
     const { body, control } = this.world;
+    if (!feet || !isAtSwingHeight(feet[1] - body.eye[1], height, reach)) return false;
     const distance = Math.max(0, flatDistance(feet, body.pos) - PEER_RADIUS);
     const yaw = yawOf(feet[0] - body.pos[0], feet[2] - body.pos[2]);
     const off = distance < 0.2 ? 0 : yawBetween(control.camera.yaw, yaw) * DEGREES;
