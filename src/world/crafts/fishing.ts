@@ -73,7 +73,8 @@ export class Fishing {
     }
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
-    const isFree = !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
+    // Before a swimmer, the net would be aimed at instead of boats and sunken chests.
+    const isFree = !body.isPlayerSwimming && !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
     const hasNet = isFree && hasTool(player, 'Fishing-Net');
     const wades = hasNet && this.#standsInWater();
     this.#level = hasNet && !wades ? this.#waterBelow() : null;
