@@ -27,6 +27,7 @@ test.each([
   });
   const world = testWorld({
     playedFrame,
+    isPlaceVisible: true,
     deferWork: (work: () => void) => work(),
     player: { health, maxHealth: 30 },
     body: { velocity: [0, 0, 0] },
@@ -42,4 +43,30 @@ test.each([
   lost.push(second - last);
   expect(lost.length).toBeGreaterThan(HOUR / 300);
   expect(Math.max(...lost)).toBeLessThanOrEqual(300);
+});
+
+test('a journey is saved at its end, not while the picture fades at its start', () => {
+  const playedFrame = new Emitter<[seconds: number]>();
+  const save = vi.spyOn(saveGame, 'autosave').mockResolvedValue(true);
+  const clock = { ownMinutes: 0 };
+  const world = testWorld({
+    playedFrame,
+    clock,
+    isPlaceVisible: true,
+    deferWork: () => {},
+    player: { health: 30, maxHealth: 30 },
+    body: { velocity: [0, 0, 0] },
+    controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },
+  });
+  const autosave = new Autosave(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
+  autosave.begin(false);
+  clock.ownMinutes = 9 * 1440;
+  Object.assign(world, { isPlaceVisible: false });
+  playedFrame.emit(2);
+  expect(save).not.toHaveBeenCalled();
+  Object.assign(world, { isPlaceVisible: true });
+  playedFrame.emit(2);
+  expect(save).toHaveBeenCalledOnce();
+  autosave.end();
+  save.mockRestore();
 });

@@ -80,6 +80,8 @@ export class Autosave {
 
   get #isWorthSaving(): boolean {
     const { player, body, combat } = this.world;
+    // A journey is paid for, and its days have passed, before the player is there.
+    if (!this.world.isPlaceVisible) return false;
     const left = combat.battles.all();
     if (player.health <= 0 || body.velocity[1] <= FATAL_FALL_SPEED) return false;
     if (left.length === 0) return true;

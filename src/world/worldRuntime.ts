@@ -498,9 +498,14 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return !this.#spawned || this.controller.changing;
   }
 
+  /** False from the start of a fade to another place until its end. */
+  get isPlaceVisible(): boolean {
+    return !this.changing && this.#curtain.isClear;
+  }
+
   /** Resolves once the current place is visible. */
   untilVisible(): Promise<void> {
-    return this.until(() => !this.changing && this.#curtain.isClear);
+    return this.until(() => this.isPlaceVisible);
   }
 
   // --- Frame
