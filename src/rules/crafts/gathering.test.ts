@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
+import { makeItem } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
 import { readHoldRecord } from './holdRecord';
@@ -19,6 +20,7 @@ import {
   allOf,
   BAG_CAPACITY,
   heldOn,
+  inPack,
   piecesOn,
   put,
   STORES_CAPACITY,
@@ -186,10 +188,25 @@ describe('materials', () => {
   it('only gathered ones count for a writ, and never more than it needs', () => {
     const writ = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
     const work = newWork();
+    const pack = [makeItem(writ.index, 7)];
     put(work.goods.stores, writ.index, { own: writ.units - 1, loose: 50 });
-    expect(deliver(work, writ)).toEqual({ units: writ.units - 1, silver: (writ.units - 1) * writ.pay });
+    expect(deliver(work, pack, writ)).toEqual({ units: writ.units - 1, silver: (writ.units - 1) * writ.pay });
     put(work.goods.bag, writ.index, { own: 5 });
-    expect([deliver(work, writ).units, deliver(work, writ).units]).toEqual([1, 0]);
+    expect([deliver(work, pack, writ).units, deliver(work, pack, writ).units]).toEqual([1, 0]);
     expect([heldOn(work.goods.stores, writ.index), heldOn(work.goods.bag, writ.index)]).toEqual([50, 4]);
+  });
+
+  it('gathered ones count for a writ even if the bag was full', () => {
+    const posted = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
+    const writ = { ...posted, index: log };
+    const work = newWork();
+    put(work.goods.bag, templateNamed('Iron').index, { own: BAG_CAPACITY });
+    const pack = [makeItem(log, 7)];
+    stow(work.goods, pack, log, 3);
+    const read = readWork(writeWork(work));
+    expect([deliver(read, pack, writ, 1).units, inPack(pack, log)]).toEqual([1, 9]);
+    storeAll(read.goods, pack);
+    expect(read.goods.stores.get(log)).toMatchObject({ own: 2, loose: 7 });
+    expect([deliver(read, pack, writ).units, heldOn(read.goods.stores, log)]).toEqual([2, 7]);
   });
 });

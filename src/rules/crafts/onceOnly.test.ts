@@ -32,9 +32,9 @@ const contract = posted<Contract>((row) => row.kind === 'contract');
 type Job = (work: WorkRecord, ada: Entity) => void;
 const handIn =
   (wanted: Writ): Job =>
-  (work) => {
+  (work, ada) => {
     put(work.goods.stores, wanted.index, { own: wanted.units });
-    deliver(work, wanted);
+    deliver(work, ada.items, wanted);
   };
 
 it.each<[string, Job, silver: number]>([

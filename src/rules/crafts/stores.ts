@@ -93,6 +93,8 @@ export const STORES_CAPACITY = 5000;
 export interface Goods {
   readonly bag: Shelf;
   readonly stores: Shelf;
+  /** Gathered pieces that went into the pack because the bag was full. Some may have been sold or used since. */
+  readonly overflow: Map<number, number>;
   /** The player's silver from trading materials. */
   silver: number;
 }
@@ -117,14 +119,23 @@ export function changeSilver(purse: Pick<Goods, 'silver'>, who: Entity): number 
   return silver;
 }
 
-export const noGoods = (): Goods => ({ bag: new Map(), stores: new Map(), silver: 0 });
+export const noGoods = (): Goods => ({
+  bag: new Map(),
+  stores: new Map(),
+  overflow: new Map(),
+  silver: 0,
+});
 
 /** Puts gathered material into the bag, and the rest into the pack. */
-export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
+export function stow(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
+  const { bag, overflow } = goods;
   const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
-  if (count > own) addItemToList(pack, makeItem(index, count - own));
+  const rest = count - own;
+  if (rest === 0) return;
+  if (MATERIALS_OF_WORK.has(index)) overflow.set(index, gatheredInPack(goods, pack, index) + rest);
+  addItemToList(pack, makeItem(index, rest));
 }
 
 /** Sends gathered material directly to the Stores, and the rest into bag and pack. */
@@ -140,6 +151,32 @@ const plain = (item: ItemRecord, index: number) =>
 
 export const inPack = (pack: readonly ItemRecord[], index: number): number =>
   pack.reduce((sum, item) => (plain(item, index) ? sum + countOf(item) : sum), 0);
+
+/** Number of a material in the pack that was gathered. */
+export const gatheredInPack = (
+  { overflow }: Pick<Goods, 'overflow'>,
+  pack: readonly ItemRecord[],
+  index: number,
+): number => Math.min(overflow.get(index) ?? 0, inPack(pack, index));
+
+/** Takes up to `count` from the pack. Returns how many. */
+function takeFromPack(pack: ItemRecord[], index: number, count: number): number {
+  let left = count;
+  for (const item of pack.filter((candidate) => plain(candidate, index))) {
+    const some = Math.min(left, countOf(item));
+    takeFromList(pack, item, some);
+    left -= some;
+  }
+  return count - left;
+}
+
+/** Takes up to `count` gathered pieces from the pack. Returns how many. */
+export function takeOverflow(goods: Goods, pack: ItemRecord[], index: number, count: number): number {
+  const gathered = gatheredInPack(goods, pack, index);
+  const taken = takeFromPack(pack, index, Math.min(count, gathered));
+  goods.overflow.set(index, gathered - taken);
+  return taken;
+}
 
 /** Where the materials for a work can come from. The Stores are only available near a town. */
 export interface AtHand {
@@ -160,18 +197,12 @@ export function use({ goods, pack, nearStores }: AtHand, index: number, count: n
     for (const from of ['own', 'fine', 'bought', 'loose'] as const) used[from] += taken[from];
     left -= allOf(taken);
   }
-  for (const item of pack.filter((candidate) => plain(candidate, index))) {
-    if (left <= 0) break;
-    const some = Math.min(left, countOf(item));
-    takeFromList(pack, item, some);
-    used.loose += some;
-    left -= some;
-  }
+  used.loose += takeFromPack(pack, index, left);
   return used;
 }
 
 /** Moves everything possible from bag and pack to the Stores. Returns the number of pieces. */
-export function storeAll({ bag, stores }: Goods, pack: ItemRecord[]): number {
+export function storeAll({ bag, stores, overflow }: Goods, pack: ItemRecord[]): number {
   let moved = 0;
   const room = (index: number) => Math.max(0, STORES_CAPACITY - heldOn(stores, index));
   for (const index of [...bag.keys()]) {
@@ -181,9 +212,13 @@ export function storeAll({ bag, stores }: Goods, pack: ItemRecord[]): number {
   }
   for (const item of [...pack]) {
     if (!isStored(item)) continue;
-    const taken = takeFromList(pack, item, Math.min(countOf(item), room(item.templateIndex)));
+    const { templateIndex: index } = item;
+    const taken = takeFromList(pack, item, Math.min(countOf(item), room(index)));
     if (!taken) continue;
-    put(stores, item.templateIndex, { loose: countOf(taken) });
+    const gathered = overflow.get(index) ?? 0;
+    const own = Math.min(gathered, countOf(taken));
+    overflow.set(index, gathered - own);
+    put(stores, index, { own, loose: countOf(taken) - own });
     moved += countOf(taken);
   }
   return moved;
@@ -203,15 +238,17 @@ function isStored(item: ItemRecord): boolean {
 // --- Saves
 
 const PIECES = v.optional(count(STORES_CAPACITY), 0);
+const isMaterial = (index: string) => MATERIALS_OF_WORK.has(Number(index));
 /** By template index. */
 export const SAVED_SHELF = book(
   v.object({ own: PIECES, fine: PIECES, bought: PIECES, loose: PIECES }),
   MATERIALS_OF_WORK.size,
-  (index) => MATERIALS_OF_WORK.has(Number(index)),
+  isMaterial,
 );
 export const SAVED_GOODS = {
   bag: SAVED_SHELF,
   stores: SAVED_SHELF,
+  overflow: book(count(1e6), MATERIALS_OF_WORK.size, isMaterial),
   silver: v.optional(count(1e9), 0),
 };
 
@@ -220,18 +257,21 @@ export const shelfOf = (saved: Value<typeof SAVED_SHELF>): Shelf => new Map(numb
 export const goodsOf = ({
   bag,
   stores,
+  overflow,
   silver,
 }: Value<v.ObjectSchema<typeof SAVED_GOODS, undefined>>): Goods => ({
   bag: shelfOf(bag),
   stores: shelfOf(stores),
+  overflow: new Map(numbered(overflow)),
   silver,
 });
 
 export const writeShelf = (shelf: Shelf): Value<typeof SAVED_SHELF> => Object.fromEntries(shelf);
 
-export const writeGoods = ({ bag, stores, silver }: Goods) => ({
+export const writeGoods = ({ bag, stores, overflow, silver }: Goods) => ({
   bag: writeShelf(bag),
   stores: writeShelf(stores),
+  overflow: Object.fromEntries(overflow),
   silver,
 });
 

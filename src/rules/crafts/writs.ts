@@ -15,7 +15,7 @@ import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffic
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
-import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put } from './stores';
+import { allOf, draw, gatheredInPack, MATERIALS_OF_WORK, payInSilver, put, takeOverflow } from './stores';
 import type { WorkRecord } from './workRecord';
 
 const WRITS = [3, 5] as const;
@@ -223,19 +223,22 @@ const guildOrders = ({ offices }: WorkRecord, day: number): readonly GuildOrder[
 export const doneOf = ({ posted }: WorkRecord, { id }: Posted): number => posted.get(id) ?? 0;
 
 /** Number of a material that the player gathered or made: only those can be delivered. */
-export const ownHeld = ({ goods }: WorkRecord, index: number): number =>
-  (goods.stores.get(index)?.own ?? 0) + (goods.bag.get(index)?.own ?? 0);
+export const ownHeld = ({ goods }: WorkRecord, pack: readonly ItemRecord[], index: number): number =>
+  (goods.stores.get(index)?.own ?? 0) + (goods.bag.get(index)?.own ?? 0) + gatheredInPack(goods, pack, index);
 
 /** Delivers as much as possible. Returns the units and the silver earned. */
 export function deliver(
   work: WorkRecord,
+  pack: ItemRecord[],
   writ: Writ,
   most = Infinity,
 ): { readonly units: number; readonly silver: number } {
   const { goods, posted } = work;
-  const wanted = Math.min(most, writ.units - doneOf(work, writ), ownHeld(work, writ.index));
+  const { index } = writ;
+  const wanted = Math.min(most, writ.units - doneOf(work, writ), ownHeld(work, pack, index));
   let left = wanted;
-  for (const shelf of [goods.stores, goods.bag]) left -= allOf(draw(shelf, writ.index, left, true));
+  for (const shelf of [goods.stores, goods.bag]) left -= allOf(draw(shelf, index, left, true));
+  left -= takeOverflow(goods, pack, index, left);
   const units = wanted - left;
   if (units > 0) posted.set(writ.id, doneOf(work, writ) + units);
   goods.silver += units * writ.pay;

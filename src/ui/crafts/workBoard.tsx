@@ -4,7 +4,7 @@
 
 import { useSignal } from '@preact/signals';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
-import { changeSilver } from '../../rules/crafts/stores';
+import { changeSilver, reachable } from '../../rules/crafts/stores';
 import {
   type Commission,
   type Contract,
@@ -126,6 +126,17 @@ function titleOf(row: PostedWork, { here }: WorkBoardHost, n = row.kind === 'wri
     : t('prof.work.writ.needFor', { ...asked, place: goalText(row.goal, here.seat, false) });
 }
 
+/** Why the player cannot deliver a material: they have none, or only what was not gathered. */
+function noneText({ work: { goods }, player, carrying }: WorkBoardHost, index: number): string {
+  const all = reachable({ goods, pack: carrying ? player.items : [], nearStores: true }, index);
+  if (all === 0) return t(carrying ? 'prof.work.writ.noneCarried' : 'prof.work.writ.noneHeld');
+  const bought = (goods.stores.get(index)?.bought ?? 0) + (goods.bag.get(index)?.bought ?? 0);
+  return sentences(
+    bought > 0 && t('prof.page.stores.bought', { n: bought }),
+    t('prof.page.stores.looseGoods'),
+  );
+}
+
 interface CardProps {
   readonly host: WorkBoardHost;
   /** Shows the full description, and how to get the goods. */
@@ -134,13 +145,13 @@ interface CardProps {
 }
 
 function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ: Writ }) {
-  const { work, carrying } = host;
+  const { work, carrying, player } = host;
   const done = doneOf(work, writ);
-  const held = ownHeld(work, writ.index);
-  const isOwn = isOfficerOf(host.player, writ.guild);
+  const held = ownHeld(work, player.items, writ.index);
+  const isOwn = isOfficerOf(player, writ.guild);
   const units = isOwn ? 0 : Math.min(held, writ.units - done);
   const hand = (wished: number) => {
-    const paid = deliver(work, writ, wished);
+    const paid = deliver(work, player.items, writ, wished);
     showMessage(
       t('prof.work.writ.delivered', {
         n: paid.units,
@@ -167,7 +178,7 @@ function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ
       ? t('prof.work.writ.ownGuild')
       : held > 0
         ? t(carrying ? 'prof.work.writ.heldCarried' : 'prof.work.writ.held', { n: held })
-        : t(carrying ? 'prof.work.writ.noneCarried' : 'prof.work.writ.noneHeld'),
+        : noneText(host, writ.index),
   ];
   return (
     <ActionRow
