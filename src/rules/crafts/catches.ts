@@ -40,6 +40,10 @@ export const foodAround = (hand: Hand, random: RandomSource): readonly Yield[] =
     random,
   );
 
+/** Whether a material comes from animals. */
+export const isHunted = (index: number): boolean =>
+  HIDES.some(({ gives }) => gives.some((found) => found.index === index));
+
 /** Animals from this rank on count as great ones, with a limit per day. */
 export const GREAT_BEASTS = { rank: 5, most: 8 } as const;
 

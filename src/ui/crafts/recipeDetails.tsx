@@ -1,6 +1,7 @@
 /** A recipe's materials, odds and experience, and notes on it. */
 
 import { useMemo } from 'preact/hooks';
+import { isHunted } from '../../rules/crafts/catches';
 import { craftXpText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
@@ -27,7 +28,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { makePotion } from '../../rules/magic/potions';
 import { foodOf } from '../../rules/survival/food';
 import { thingName } from '../../rules/tableNames';
-import { sentences } from '../../text/compose';
+import { labelled, sentences } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { ItemPicture } from '../inventory/itemRow';
 import { buyersText } from '../inventory/itemWords';
@@ -121,8 +122,14 @@ function notesOf(recipe: Recipe, bench: Bench): readonly string[] {
   }
   if (family === 'jewellery') return [pointsText(recipe, work)];
   if (act !== 'brew') return [];
+  // The counter does not sell these.
+  const hunted = needs.filter(({ index, count }) => isHunted(index) && reachable(bench, index) < count);
   const gain = gainOf(makes.name);
-  const made = [say('alchemy.made', { n: countMade(recipe, work) }), say('alchemy.counterOne')];
+  const made = [
+    ...hunted.map(({ index }) => labelled(nameAt(index), say('how.hunting'))),
+    say('alchemy.made', { n: countMade(recipe, work) }),
+    say('alchemy.counterOne'),
+  ];
   if (gain === null) return [...made, say('alchemy.neverPotent')];
   const chance = potentChance(levelIn(work.practice, 'provisioning'), 0, apothecary);
   const potent = say(POTENCY[gain], { c: chance, pct: POTENT });

@@ -1,6 +1,6 @@
 /** The full description of posted work, and how a beginner gets the goods. */
 
-import { HIDES } from '../../rules/crafts/catches';
+import { isHunted } from '../../rules/crafts/catches';
 import { NODES } from '../../rules/crafts/nodes';
 import { RECIPES, type Recipe } from '../../rules/crafts/recipes';
 import { stationOf } from '../../rules/crafts/stations';
@@ -81,8 +81,7 @@ function makingText(recipe: Recipe): string {
 function sourceText(index: number): string {
   const node = NODES.find(({ gives, clean }) => [...gives, ...clean].some((found) => found.index === index));
   if (node) return t(`prof.page.how.${node.profession}`);
-  if (HIDES.some(({ gives }) => gives.some((found) => found.index === index)))
-    return t('prof.page.how.hunting');
+  if (isHunted(index)) return t('prof.page.how.hunting');
   const recipe = RECIPES.find(
     ({ family, makes }) => family === 'materials' && templateNamed(makes.name).index === index,
   );
