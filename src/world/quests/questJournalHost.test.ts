@@ -133,3 +133,29 @@ end quest
   quest.getPerson('_friend')!.companion = true;
   expect(journal.tracked()?.text).toBe('1030');
 });
+
+test('tells once that the last day of a quest has begun, also if several hours pass at once', () => {
+  const { engine, live } = start(`Clock _day_ 2.00:00
+
+log 1030 step 0
+start timer _day_
+create npc _friend_
+
+_day_ task:
+end quest
+
+_done_ task:
+clicked npc _friend_
+end quest
+`);
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  const told = [0, 23, 5, 5].map((hours) => {
+    live(hours);
+    return journal.onLastDay().length;
+  });
+  expect(told).toEqual([0, 0, 1, 0]);
+});

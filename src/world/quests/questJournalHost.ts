@@ -1,6 +1,7 @@
 /** Data and actions of the quest journal: hidden and pinned quests, notes, and the quest on the tracker. */
 
 import * as v from 'valibot';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment, text } from '../../core/schema';
 import { abandonHunt, huntEntries } from '../../quests/journal/hunts';
@@ -65,6 +66,8 @@ export class QuestJournalHost implements JournalHost {
   #chosen = 0;
   /** Quests that ended before this time have been removed from the archive. */
   #clearedAt = -1;
+  /** Game minutes that each quest had left when `onLastDay` was last called. */
+  #timeLeft: ReadonlyMap<number, number> = new Map();
   readonly #actions;
 
   constructor(
@@ -96,6 +99,16 @@ export class QuestJournalHost implements JournalHost {
       ({ endedAt, beginsAgain }) => beginsAgain || endedAt > this.#clearedAt,
     );
     return { ...model, finished };
+  }
+
+  /** Quests whose last day has begun since the last call. */
+  onLastDay(): readonly ActiveEntry[] {
+    const before = this.#timeLeft;
+    const timed = this.model().active.filter(({ timeLeft }) => timeLeft !== null);
+    this.#timeLeft = new Map(timed.map(({ id, timeLeft }) => [id, timeLeft!]));
+    return timed.filter(
+      ({ id, timeLeft }) => timeLeft! < MINUTES_PER_DAY && (before.get(id) ?? 0) >= MINUTES_PER_DAY,
+    );
   }
 
   /** Main quests cannot be shared. */

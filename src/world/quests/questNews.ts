@@ -5,8 +5,10 @@ import type { QuestEngine } from '../../quests/machine/engine';
 import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
+import { labelled } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { nameQuests } from '../../ui/inventory/itemWords';
+import { timeLeftText } from '../../ui/journal/dates';
 import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
 import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText } from '../../ui/notify';
@@ -78,6 +80,13 @@ export class QuestNews {
   showTracker(): void {
     const quest = this.journal.tracked();
     this.#tracker.show(quest, this.wayTo(this.journal.goal));
+  }
+
+  /** Called every game hour. */
+  passHour(): void {
+    for (const { name, timeLeft } of this.journal.onLastDay())
+      if (readSetting('Gameplay', 'QuestHerald')) hudText(labelled(name, timeLeftText(timeLeft!)));
+    this.showTracker();
   }
 
   /** Quests without a title or journal entries run unnoticed. */

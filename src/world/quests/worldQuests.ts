@@ -342,7 +342,7 @@ export class WorldQuests {
         const hour = Math.floor(world.clock.ownMinutes / 60);
         if (hour === this.#shownHour) return;
         this.#shownHour = hour;
-        this.#news.showTracker();
+        this.#news.passHour();
       }),
     ];
   }
