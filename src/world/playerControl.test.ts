@@ -68,3 +68,21 @@ test.each([
   expect([Math.sign(body.velocity[1]), body.crouching]).toEqual([wish.up, false]);
   control.close();
 });
+
+test.each([
+  { device: 'touch', push: 1, runs: true },
+  { device: 'touch', push: 0.7, runs: false },
+  { device: 'keys', push: 1, runs: false },
+])('a full push of the touch stick runs: $device, $push', ({ device, push, runs }) => {
+  const input = {
+    device,
+    takeLook: () => ({ yaw: 0, pitch: 0 }),
+    move: () => ({ x: 0, y: push }),
+    held: () => false,
+    pressed: () => false,
+  };
+  const control = new PlayerControl(new PlayerMotor(new SolidWorld()), input as unknown as Input);
+  control.update(0.1);
+  expect(control.wantsToRun).toBe(runs);
+  control.close();
+});

@@ -187,10 +187,11 @@ export class PlayerControl implements PositionHolder {
     wish.jump = false;
   }
 
-  /** Running: with keys while held, with a pad as the player has set it. */
+  /** Running: with keys while held, with a pad as the player has set it, with a finger by pushing the stick fully. */
   #runs({ x, y }: { readonly x: number; readonly y: number }): boolean {
     const { input } = this;
-    const how = input.device === 'pad' ? readSetting('Pad', 'StickRun') : 'hold';
+    const isTouch = input.device === 'touch';
+    const how = input.device === 'pad' ? readSetting('Pad', 'StickRun') : isTouch ? 'auto' : 'hold';
     if (how === 'auto') return input.held('run') || Math.hypot(x, y) > RUN_THRESHOLD;
     if (how === 'hold') return input.held('run');
     if (input.pressed('run')) this.#stickRuns = !this.#stickRuns;
