@@ -15,7 +15,7 @@ import { stageOf } from '../../rules/survival/needs';
 import { switches } from '../../rules/switches';
 import type { ThingKind } from '../../scenes/things';
 import type { Action } from '../../systems/input/actions';
-import { input } from '../../systems/input/input';
+import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { HintCard } from '../../ui/hud/hintCard';
@@ -47,8 +47,8 @@ interface Hint {
    * True once the player has learnt it. Without this function, pressing the key while `when` is true counts.
    */
   done?(now: Moment): boolean;
-  /** Text for touch screens, if it is done by a gesture and not by a button. */
-  readonly byFingers?: string;
+  /** Texts for other devices, if its own one is about keys or the mouse. Null: not shown there. */
+  readonly on?: Partial<Record<Device, string | null>>;
 }
 
 const holdsBow = ({ fights }: Moment): boolean => isBow(fights.weapon.arm.weapon);
@@ -70,6 +70,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
     keys: ['castSpell', 'recastSpell'],
     when: (now) => now.fight && canThrowSpell(now) && (now.hasStruck || !livesByArms(now)),
     done: ({ hasCast }) => hasCast,
+    on: { touch: null },
   },
   draw: {
     keys: ['readyWeapon'],
@@ -95,14 +96,20 @@ const HINTS: Readonly<Record<string, Hint>> = {
     keys: ['moveForwards', 'moveLeft', 'moveBackwards', 'moveRight'],
     when: () => true,
     done: ({ walked: gone }) => gone > 3,
+    on: { pad: 'menu.pad.walk', touch: 'menu.pad.walk' },
   },
-  run: { keys: ['run'], when: ({ world, fight, walked }) => isOutside(world) && walked > 15 && !fight },
+  run: {
+    keys: ['run'],
+    when: ({ world, fight, walked }) => isOutside(world) && walked > 15 && !fight,
+    on: { touch: null },
+  },
   speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
   use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
   // In the shared world, where windows do not pause the game.
   others: {
     keys: ['chat', 'party'],
     when: ({ world, fight }) => world.sharesLand && !world.windowsPause && !fight,
+    on: { touch: null },
   },
   rest: { keys: ['rest'], when: (now) => isWeak(now) && !now.fight },
   eat: { keys: ['inventory'], when: (now) => isHungry(now) && !now.fight },
@@ -131,8 +138,8 @@ const HINTS: Readonly<Record<string, Hint>> = {
   },
   view: {
     keys: ['viewFarther', 'viewNearer'],
-    byFingers: 'hint.viewFingers',
     when: ({ world, fight, here }) => isOutside(world) && here > 60 && !fight && world.hands.eyeLeaves(),
+    on: { touch: 'hint.viewFingers' },
   },
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };
@@ -248,7 +255,7 @@ export class Hints {
   #choose(now: Moment): void {
     let next: string | null = null;
     for (const [name, hint] of Object.entries(HINTS)) {
-      if (this.#known.has(name)) continue;
+      if (this.#known.has(name) || hint.on?.[input.device] === null) continue;
       const isCalledFor = hint.when(now);
       if (hint.done?.(now)) this.#known.add(name);
       else if (isCalledFor) next ??= name;
@@ -271,8 +278,7 @@ export class Hints {
   }
 
   #textOf(name: string): string {
-    const byFingers = input.device === 'touch' ? HINTS[name]?.byFingers : undefined;
-    return t(byFingers ?? `hint.${name}`);
+    return t(HINTS[name]?.on?.[input.device] ?? `hint.${name}`);
   }
 
   /** Saves without this section belong to players who no longer need hints, so the default is off. */
