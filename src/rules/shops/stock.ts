@@ -2,7 +2,7 @@
 
 import shopsSource from '../../../data/tables/shops.csv?raw';
 import { BUILDING } from '../../core/codes/places';
-import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
+import { pick, pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
 import { formula } from '../combat/registry';
 import { takesHeartwood } from '../crafts/making';
@@ -23,7 +23,8 @@ import {
   drawWeapon,
   type Find,
 } from '../loot/drawItems';
-import { makePotion } from '../magic/potions';
+import { makeRecipe } from '../magic/brewing';
+import { makePotion, POTIONS } from '../magic/potions';
 import { FOOD, foodOf } from '../survival/food';
 import { switches } from '../switches';
 
@@ -32,6 +33,7 @@ const WARES = [
   'armour',
   'clothing',
   'potion',
+  'recipe',
   'ingredient',
   'drug',
   'book',
@@ -92,6 +94,8 @@ function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
       return drawClothing(random);
     case 'potion':
       return drawPotion(find, random);
+    case 'recipe':
+      return makeRecipe(pick(random, POTIONS));
     case 'drug':
       return drawOf(['Drugs'], find, random);
     case 'paper':

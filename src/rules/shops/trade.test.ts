@@ -1,14 +1,16 @@
 import { expect, it } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
 import { STATIONS } from '../crafts/stations';
 import { heldOn, put, type Shelf } from '../crafts/stores';
 import { priceOfGoods } from '../crafts/writs';
 import type { ItemRecord } from '../items/item';
 import { makeByName, makeItem } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
+import { recipeOn } from '../magic/brewing';
 import { testCharacter } from '../testCharacter';
 import { sellingPrice } from './prices';
-import { buyersOf, shopBuys } from './stock';
+import { buyersOf, shopBuys, stockShop } from './stock';
 import { itemsOfBag, type Shop, trade } from './trade';
 
 const PINE = templateNamed('Pine Log').index;
@@ -62,4 +64,10 @@ it('no shop pays as much for the materials of a station as they cost there', () 
     (index) => sellingPrice(skilled, makeItem(index, 100), 1) > priceOfGoods(index) * 100,
   );
   expect(profits).toEqual([]);
+});
+
+it('alchemists sell recipes for potions', () => {
+  const random = seededRandom(1);
+  const stocks = Array.from({ length: 20 }, () => stockShop(BUILDING.Alchemist, 10, random));
+  expect(stocks.flat().some(recipeOn)).toBe(true);
 });
