@@ -45,7 +45,8 @@ export class PartActions {
   /** Doors and moving models by the action that moves them. */
   readonly #obeying = new Map<number, Worked[]>();
   readonly #worked = new Map<ActionEntry, MovingPart>();
-  readonly #plates: { readonly part: MovingPart; readonly action: number; pressed: boolean }[] = [];
+  /** `pressed` is undefined until the first update: a player who arrives on a plate does not press it. */
+  readonly #plates: { readonly part: MovingPart; readonly action: number; pressed?: boolean }[] = [];
   readonly #undo: (() => void)[] = [];
 
   /** `toScene` converts a point of the part to scene coordinates. */
@@ -78,7 +79,7 @@ export class PartActions {
     this.#obey(action, { entry, part });
     const { kind, trigger } = this.actions[action]!;
     const isText = kind === 'text';
-    if (trigger === 'step') this.#plates.push({ part, action, pressed: false });
+    if (trigger === 'step') this.#plates.push({ part, action });
     if (trigger !== 'use') return;
     this.#undo.push(
       this.stage.things.add({
@@ -202,7 +203,7 @@ export class PartActions {
     }
     for (const plate of this.#plates) {
       const pressed = body.grounded && body.groundKey === plate.part.key;
-      if (pressed && !plate.pressed) this.run(plate.action);
+      if (pressed && plate.pressed === false) this.run(plate.action);
       plate.pressed = pressed;
     }
   }
