@@ -61,12 +61,12 @@ export class SharedSea {
     const peerBoats = new PeerBoats(fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
     this.#peerBoats = peerBoats;
     ships.shipsOfOthers = () => peerBoats.shipNames();
-    ships.isFriends = (boat) => peerBoats.isPlayers(boat);
+    ships.isFriends = (boat) => peerBoats.ownerOf(boat) !== null;
     this.#undo = [
       client.on('boats', (from, told) => this.#receive(from, told)),
       client.on('broadside', (from, { uid, side, yaw, range, shot }) => {
         const by = peerBoats.boatByUid(from, uid);
-        const spares = (boat: Boat) => fleet.boats.includes(boat) || peerBoats.isPlayers(boat);
+        const spares = (boat: Boat) => fleet.boats.includes(boat) || peerBoats.ownerOf(boat) !== null;
         if (by) ships.guns.fire(by, side, { yaw, range }, shot, SHOWN_ACCURACY, spares);
       }),
       ships.guns.broadsides.on((by, side, { yaw, range }, shot) => {
@@ -124,10 +124,12 @@ export class SharedSea {
     return ((this.sailing.helm.boat ?? this.#passenger.passage?.boat)?.hull.seat ?? 0) > 0;
   }
 
-  /** The boat that the player sits in, for the save. */
+  /** The boat that the player sits in or stands on, for the save. */
   get seat(): Seat | null {
     const passage = this.#passenger.passage ?? this.#leftFor ?? this.#comesBack;
-    return passage && { owner: passage.owner, uid: passage.uid };
+    if (passage) return { owner: passage.owner, uid: passage.uid };
+    const deck = this.sailing.fleet.underfoot();
+    return deck && this.#peerBoats.ownerOf(deck);
   }
 
   /** Puts the player back into a boat. Waits for her to be received. */
@@ -162,12 +164,14 @@ export class SharedSea {
   /** Call once a frame. */
   update(seconds: number): void {
     const now = performance.now();
+    const { fleet, helm, boarding, ships } = this.sailing;
+    const deck = fleet.underfoot();
     // At a border, players leave the room for a moment. So their boats stay until there was no update for a while.
     this.#peerBoats.update(seconds, now);
+    if (deck && !fleet.isInScene(deck)) this.#lendBoat();
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     this.#joinFights();
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
-    const { fleet, helm, boarding, ships } = this.sailing;
     const isNear = (boat: Boat) => !boat.expected && fleet.distanceTo(boat) < SEND_RANGE_M;
     const isAtSea = helm.boat || this.#passenger.passage || boarding.on;
     const interval = isAtSea ? SAILING_INTERVAL_MS : SHIPS_INTERVAL_MS;

@@ -11,8 +11,10 @@ it('another player sees a boat with the same sails and movement as her owner', (
   Object.assign(own.motion, { speed: 4, set: 0.5, trim: 0.2, headsail: 1, sheet: -0.6 });
   const seen: Boat[] = [];
   const fleet = { freeUid: (from: number) => from, addStranger: (boat: Boat) => seen.push(boat) };
-  new PeerBoats(fleet as unknown as Fleet, () => {}).applyOwner('Ann', [boatState(own)], 'Ann', 0);
+  const boats = new PeerBoats(fleet as unknown as Fleet, () => {});
+  boats.applyOwner('ann', [boatState(own)], 'Ann', 0);
   expect(seen.map(({ x, z, motion }) => ({ x, z, motion }))).toEqual([{ x: 10, z: 20, motion: own.motion }]);
+  expect(boats.ownerOf(seen[0]!)).toEqual({ owner: 'ann', uid: 7 });
 });
 
 it('a ship that boards a friend is there for the passengers, and lies as still as in the friend’s game', () => {

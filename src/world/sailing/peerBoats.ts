@@ -73,11 +73,11 @@ export class PeerBoats {
     return null;
   }
 
-  /** Whether she belongs to another player, and is not a ship that their game sails. */
-  isPlayers(boat: Boat): boolean {
-    return [...this.#boats.values()].some((own) =>
-      [...own.values()].some((one) => one.boat === boat && one.ship === null),
-    );
+  /** The player whose boat she is, and her uid in their game. Null for other boats, also for ships that games sail. */
+  ownerOf(boat: Boat): { readonly owner: string; readonly uid: number } | null {
+    for (const [owner, own] of this.#boats)
+      for (const [uid, one] of own) if (one.boat === boat && one.ship === null) return { owner, uid };
+    return null;
   }
 
   /** Applies a report of a player's boats, or of the ships around them; `name` is that player's name. */

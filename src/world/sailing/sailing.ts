@@ -534,7 +534,8 @@ export class Sailing {
     const { fleet, world } = this;
     if (this.helm.boat) return { uid: this.helm.boat.uid, at: null };
     const boat = fleet.underfoot();
-    if (!boat) return null;
+    // Decks of other players' boats are unknown when the save is loaded: `SharedSea` has them.
+    if (!boat || !(fleet.boats.includes(boat) || this.ships.shipOf(boat))) return null;
     return { uid: boat.uid, at: fleet.pointOn(boat, world.body.pos) };
   }
 
