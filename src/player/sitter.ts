@@ -42,6 +42,11 @@ export class Sitter implements BodyGuide {
     return this.#pose;
   }
 
+  /** The position of the feet, or where a sitting player will stand up. On the seat there is no room to stand. */
+  get standingPlace(): Vec3 {
+    return this.#pose ? this.#from : this.body.pos;
+  }
+
   sit({ feet, yaw, top }: Seat): void {
     if (!this.#pose) copy(this.#from, this.body.pos);
     copy(this.#feet, feet);

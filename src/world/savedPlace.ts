@@ -27,12 +27,13 @@ export interface SavedPlace {
 }
 
 /** The player's current position. */
-export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streamer'>): SavedPlace {
-  const { controller, streamer, control, body } = world;
-  const at = controller.outsidePosition;
+export function placeOf(world: Uses<'control' | 'controller' | 'streamer'>): SavedPlace {
+  const { controller, streamer, control } = world;
+  const feet = control.sitter.standingPlace;
+  const { inner, scene } = controller;
+  const at = inner ? controller.outsidePosition : feet;
   const pixel = streamer.pixelAt(at[0], at[2]);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-  const { inner, scene } = controller;
   return {
     pixel,
     outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
@@ -40,7 +41,7 @@ export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streame
     pitch: control.camera.pitch,
     inside: inner && {
       buildingKey: inner.plan.savedAs,
-      position: inner.fromScene(body.pos),
+      position: inner.fromScene(feet),
       outsideYaw: controller.outsideYaw,
       ...(scene.location ? { town: scene.location.storedName } : {}),
     },

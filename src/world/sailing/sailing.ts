@@ -536,7 +536,7 @@ export class Sailing {
     const boat = fleet.underfoot();
     // Decks of other players' boats are unknown when the save is loaded: `SharedSea` has them.
     if (!boat || !(fleet.boats.includes(boat) || this.ships.shipOf(boat))) return null;
-    return { uid: boat.uid, at: fleet.pointOn(boat, world.body.pos) };
+    return { uid: boat.uid, at: fleet.pointOn(boat, world.control.sitter.standingPlace) };
   }
 
   /** Returns the player to their boat once she is in the scene. Until then their body does not move. */
