@@ -113,7 +113,11 @@ export class Vengeance {
     let isThere = false;
     for (let place = 0; place < HUNTERS && !visit.over; place++) {
       const foe = await fights.spawnChallenger(pick(Math.random, folk), world.player.level, false);
-      if (foe) camps.folk.nameMember(foe, band);
+      if (foe) {
+        camps.folk.nameMember(foe, band);
+        // The band sends them once, so they must be there after loading, or when the player comes out of a house.
+        foe.saved = true;
+      }
       isThere ||= foe !== null;
     }
     if (isThere) hudText(t('lw.hunt.come', { name: capitalised(camps.nameOf(band)) }));
