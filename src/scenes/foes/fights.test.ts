@@ -15,7 +15,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { powerType } from '../../rules/items/artifacts';
 import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
-import { makeByName } from '../../rules/items/makeItem';
+import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
@@ -23,6 +23,7 @@ import { AT_ORIGIN } from '../placing';
 import type { FoeOwner } from './foeOwner';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
+import { stuckMissilePile } from './stuckMissilePile';
 import { boxMesh, type TestFight, testFight } from './testFights';
 import { openSpot, Wanderers, type Whereabouts } from './wanderers';
 
@@ -620,6 +621,7 @@ describe('a missile', () => {
     bones.entity.health -= 3;
     fight.player.entity.magicka = 500;
     fight.stage.cast(fight.player, null, spellOf(14)!, [20, 1, 0], [1, 0, 0]);
+    const arrow = stuckMissilePile(fight.stage.piles, [3, 1, 4], [0, 0, 2], makeArrows(1));
     const unread: Unread[] = [];
     const written = JSON.parse(JSON.stringify(writeFoes(fight.stage, [5, 0, 5], 100)));
     const saved = readSaved(savedScene, written, unread)!;
@@ -634,5 +636,7 @@ describe('a missile', () => {
     expect(later.stage.missiles.flying.map(({ velocity }) => velocity)).toEqual(
       fight.stage.missiles.flying.map(({ velocity }) => velocity),
     );
+    const { position, stuckDir, items, owner } = arrow;
+    expect(later.stage.piles.ofOwner(owner)).toMatchObject([{ position, stuckDir, items }]);
   });
 });

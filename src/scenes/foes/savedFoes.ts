@@ -17,6 +17,8 @@ import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { OWNERS } from './foeOwner';
 import { HEAP_RECORD, HOUSEHOLD, type ItemPile, restingPlace } from './itemPiles';
+import { STUCK_REACH } from './missileSprites';
+import { MAX_STUCK, stuckMissilePile } from './stuckMissilePile';
 
 const point = v.tuple([v.number(), v.number(), v.number()]);
 const text = v.optional(v.string(), '');
@@ -68,6 +70,8 @@ export const savedScene = v.object({
     }),
     100,
   ),
+  /** Arrows that stick, with the direction in which they flew. */
+  stuck: list(v.object({ at: point, along: point }), MAX_STUCK),
   missiles: list(
     v.object({
       at: point,
@@ -146,6 +150,9 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Sav
         items: plain(pile.items),
       }),
     ),
+    stuck: [...stage.piles.all].flatMap(({ stuckDir, position: [x, y, z] }) =>
+      stuckDir ? { at: placed([x, y + STUCK_REACH, z], anchor), along: plain(stuckDir) } : [],
+    ),
     missiles: stage.missiles.flying.flatMap(({ position, velocity, owner, load, age }) =>
       load.kind === 'thrown'
         ? []
@@ -204,12 +211,12 @@ export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3
 }
 
 /**
- * Adds the saved foes and missiles. `locate` returns the fixed point's current position, which can change
+ * Adds the saved foes, missiles and stuck arrows. `locate` returns the fixed point's current position, which can change
  * while textures load.
  */
 export async function loadFoes(
   stage: FightStage,
-  { foes: known = [], missiles }: SavedScene,
+  { foes: known = [], missiles, stuck }: SavedScene,
   locate: () => Vec3,
 ): Promise<void> {
   const foes = known.flatMap((saved) => {
@@ -245,6 +252,8 @@ export async function loadFoes(
     const foe = stage.foes.find(({ key }) => key === saved.key);
     if (foe && !foe.dead && target && saved.detected) foe.ai.struckBy(target, 0, stage);
   }
+  for (const { at, along } of stuck)
+    stuckMissilePile(stage.piles, unplaced(at, anchor), along, makeArrows(1));
   for (const saved of missiles) {
     const owner = fighters.get(saved.owner);
     if (owner) stage.missiles.add(missileOf(saved, owner, anchor));

@@ -9,7 +9,7 @@ import { ARROW_RECORD, STUCK_REACH } from './missileSprites';
 
 const STUCK_OWNER = 'stuck missiles';
 /** Maximum number; older ones are removed. */
-const MAX_STUCK = 40;
+export const MAX_STUCK = 40;
 
 export function stuckMissilePile(
   piles: ItemPiles,
@@ -21,6 +21,7 @@ export function stuckMissilePile(
   const pile = piles.seedPile([missile], [position[0], position[1] - STUCK_REACH, position[2]], {
     owner: STUCK_OWNER,
     label: thingName(missile.name),
+    // The scene's save lists them separately.
     unsaved: true,
     archive: MISSILES_ARCHIVE,
     record: ARROW_RECORD,

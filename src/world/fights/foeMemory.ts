@@ -40,6 +40,7 @@ type SavedFoe = NonNullable<SavedScene['foes']>[number];
 const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
   ...scene,
   piles: scene.piles.filter(isPlayers),
+  stuck: [],
   missiles: [],
 });
 
@@ -75,7 +76,7 @@ export class FoeMemory {
     const { at, piles } = now;
     this.#scenes.delete(sceneKey);
     this.#scenes.set(sceneKey, {
-      ...(isPeopled ? now : { at, missiles: [], ...known, piles }),
+      ...(isPeopled ? now : { at, stuck: [], missiles: [], ...known, piles }),
       pixel: [x, y],
     });
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
