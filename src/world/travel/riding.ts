@@ -115,8 +115,9 @@ export class Riding implements Buyer {
     const { mount, controller, clock } = world;
     mount.dismount.answer('riding', () => this.#getOff());
     mount.pace.answer('riding', () => SPEED_FACTORS[this.transport] * this.#conditionFactor());
-    mount.rides.answer('riding', () => this.transport !== 'Foot');
-    mount.drives.answer('riding', () => this.transport === 'Cart');
+    // The dead lie on the ground, where friends can help them up.
+    mount.rides.answer('riding', () => this.transport !== 'Foot' && !world.combat.isPlayerDown());
+    mount.drives.answer('riding', () => this.transport === 'Cart' && mount.rides());
     mount.parked.answer('riding', () => this.#team.parked);
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     mount.travelled.answer('riding', (minutes) => this.#travelled(minutes));
@@ -152,7 +153,7 @@ export class Riding implements Buyer {
       world.played.on((seconds) => this.#ride(seconds)),
       world.drawing.on(() => {
         this.#team.draw();
-        if (this.transport !== 'Foot') drawHorseHead(world, fights.weapon, this.#metresRidden);
+        if (mount.rides()) drawHorseHead(world, fights.weapon, this.#metresRidden);
       }),
     ];
   }
