@@ -135,6 +135,7 @@ export class PlayerControl implements PositionHolder {
     if (this.#fallen !== null) {
       this.#wish.x = 0;
       this.#wish.z = 0;
+      this.#wish.rise = 0;
       this.#wish.jump = false;
       return;
     }

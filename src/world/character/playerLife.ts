@@ -160,7 +160,8 @@ export class PlayerLife {
     if (this.#untilUpdate <= 0 || gait !== this.#gait) this.#updateAbilities(gait);
     body.pace = carried * this.#pace;
     const { floats } = this.world.hands;
-    body.levitating = this.#movementSpells?.levitates || floats;
+    // The dead come down, where friends can reach them.
+    body.levitating = !this.world.combat.isPlayerDown() && (this.#movementSpells?.levitates || floats);
     if (floats) this.#floated = true;
     else if (body.grounded) this.#floated = false;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
