@@ -67,7 +67,11 @@ export class Resting {
   ) {
     this.#camp = new Camp(world);
     this.end = world.controller.entered.on((scene) => this.#addBeds(scene));
-    world.homes.lieDown.answer('resting', (hours) => void this.open(hours, true));
+    // Those whom a curse keeps awake choose how long they wait.
+    world.homes.lieDown.answer(
+      'resting',
+      (hours) => void this.open(this.#curseRefusal() ? undefined : hours, true),
+    );
     world.hud.compassMarks.answer('bed', () => this.#ownBed());
   }
 
