@@ -205,7 +205,10 @@ export const FIGURE_POSES = {
   strike: { first: 16, frames: 5, perSecond: 10 },
   hurt: { first: 24, frames: 2, perSecond: 8 },
   dead: { first: 32, frames: 1, perSecond: 1 },
-  /** People only. The point between the feet is SEAT_BEHIND_FEET metres in front of the middle of the seat. */
+  /**
+   * People only; all others stand. The point between the feet is SEAT_BEHIND_FEET metres in front of the middle of the
+   * seat.
+   */
   sit: { first: 40, frames: 3, perSecond: 0.7 },
   /** Players only, with empty hands. Where it is missing, `strike` is shown. */
   cast: { first: 48, frames: 4, perSecond: 8 },

@@ -16,6 +16,8 @@ const CHECK_INTERVAL_FRAMES = 4;
 /** Seconds that a figure keeps its animation frame: about 20 changes a second. */
 const FRAME_SECONDS = 0.045;
 const WHITE = [1, 1, 1] as const;
+/** Poses that not every figure has, and what is shown instead. */
+const FALLBACK_POSES: Partial<Record<FigurePose, FigurePose>> = { cast: 'strike', sit: 'stand' };
 
 class StandingFigure implements Figure {
   readonly archive: number;
@@ -224,10 +226,10 @@ export class Figures {
   #choose(figure: StandingFigure, view: View, seconds: number): void {
     const { position, poseTime } = figure;
     const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
-    const lacksPose =
-      figure.pose === 'cast' &&
-      !this.#atlas.hasRecord(figure.archive, FIGURE_POSES.cast.first + FIGURE_SIDES - 1);
-    const pose = FIGURE_POSES[lacksPose ? 'strike' : figure.pose];
+    const other = FALLBACK_POSES[figure.pose];
+    const last = FIGURE_POSES[figure.pose].first + FIGURE_SIDES - 1;
+    const lacksPose = other !== undefined && !this.#atlas.hasRecord(figure.archive, last);
+    const pose = FIGURE_POSES[lacksPose ? other : figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
     const record = this.#atlas.recordInSteps(figure.archive, side, figure.shown);

@@ -139,11 +139,14 @@ export class OwnFigure {
     figure.onlyShade = fromWithin;
     const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKING_SPEED;
     const strikes = this.fights.weapon.arm.busy;
-    if (fromWithin) figure.yaw = control.camera.yaw;
+    const seat = control.sitter.seatPose();
+    if (seat) figure.yaw = seat.yaw;
+    else if (fromWithin) figure.yaw = control.camera.yaw;
     else figure.yaw = nextYaw(figure.yaw, world, { strikes, walks }, seconds);
     this.#mirrorAttacks(figure, strikes, seconds);
     if (strikes) this.#strike(figure);
     else if (walks) this.#walk(figure, seconds);
+    else if (seat) this.#sit(figure);
     else this.#stand(figure);
     control.bob.paced = walks && !fromWithin && setting('Animation.SyncFootsteps', true);
   }
@@ -182,6 +185,11 @@ export class OwnFigure {
     const { velocity, grounded } = this.world.body;
     if (bob.paced && grounded && steps(this.#walked) !== before)
       bob.stepped.emit(Math.hypot(velocity[0], velocity[2]));
+  }
+
+  #sit(figure: Figure): void {
+    figure.pose = 'sit';
+    figure.poseTime = null;
   }
 
   /** With a drawn weapon the figure can take a ready stance. */
