@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
+import type { Thing } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { Thieving } from './thieving';
@@ -55,4 +56,18 @@ test('after a save, a robbed purse stays empty and a picked door stays open unti
   clock.worldMinutes += 1441;
   expect(goldOf(later)).toBeGreaterThan(0);
   expect(knockAt(later)).not.toBeNull();
+});
+
+test('the mode for talking reaches people, but opens no doors and chests', () => {
+  const world = testWorld({ controller: { entered: new Emitter() }, arrived: new Emitter() });
+  const thieving = new Thieving(world, {} as Fights);
+  const used = () =>
+    (['person', 'portal', 'loot'] as const).filter((kind) => {
+      const use = vi.fn();
+      world.hands.touch({ kind, use } as unknown as Thing);
+      return use.mock.calls.length > 0;
+    });
+  expect(used()).toEqual(['person', 'portal', 'loot']);
+  thieving.mode = 'talk';
+  expect(used()).toEqual(['person']);
 });

@@ -16,6 +16,7 @@ import { rollLoot } from '../../rules/loot/lootTables';
 import { HOUSEHOLD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { fillChests } from '../../scenes/foes/populate';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
+import type { ThingKind } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { isActive } from '../../systems/settings/modSettings';
@@ -31,6 +32,8 @@ import { isPlayerSeen } from './onlookers';
 /** Interaction modes, by the actions that select them. */
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
 type Mode = (typeof MODES)[keyof typeof MODES];
+/** What the mode for talking is for. */
+const LIVING: readonly ThingKind[] = ['person', 'sleeper', 'creature'];
 
 /** Greatest distance in metres at which somebody notices a theft. */
 const WITNESS_DISTANCE = 9;
@@ -80,9 +83,11 @@ export class Thieving {
     hands.manner.answer('thieving', () =>
       this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') }),
     );
-    hands.touch.answer('thieving', (thing) =>
-      this.mode === 'info' ? hudText(thing.name() ?? '') : thing.use(),
-    );
+    hands.touch.answer('thieving', (thing) => {
+      if (this.mode === 'info') hudText(thing.name() ?? '');
+      else if (this.mode === 'talk' && !LIVING.includes(thing.kind)) hudText(t('steal.mode.talk'));
+      else thing.use();
+    });
     talk.begins.answer('thieving', (person) => {
       if (this.mode !== 'steal') return null;
       this.#pickPocket(person);
