@@ -7,7 +7,7 @@ import type { Gpu } from '../gl/gpu';
 import type { Atlas, AtlasRecord, AtlasRect } from '../textures/atlas';
 import type { BillboardBatch, Figure } from '../types';
 import type { View } from '../view';
-import type { SpriteProgram } from './spriteProgram';
+import { CONTACT_METRES, type SpriteProgram } from './spriteProgram';
 import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
@@ -108,6 +108,8 @@ export function figureSide(yaw: number, towardsEye: number): number {
 
 interface Crowd {
   readonly writer: SpriteWriter;
+  /** Some of them are so near that their contact shadows are drawn. */
+  hasContacts: boolean;
   readonly vao: WebGLVertexArrayObject;
   readonly buffer: WebGLBuffer;
   capacity: number;
@@ -181,7 +183,10 @@ export class Figures {
   /** Chooses the animation frame of everything in view, and uploads the vertices. */
   prepare(view: View, seconds: number): void {
     this.#atlas.beginFrame();
-    for (const crowd of this.#crowds) crowd.writer.count = 0;
+    for (const crowd of this.#crowds) {
+      crowd.writer.count = 0;
+      crowd.hasContacts = false;
+    }
     const hasTurned = view.version !== this.#look;
     this.#look = view.version;
     this.#frame++;
@@ -218,8 +223,9 @@ export class Figures {
     size[0] = shown.worldWidth * scale;
     size[1] = shown.worldHeight * scale;
     size[2] = figure.opacity;
-    const { writer } = this.#crowd(rect.page.index);
-    writer.add(figure.position, 0, size, rect, null, flags, LEVEL, LEVEL, figure.tint);
+    const crowd = this.#crowd(rect.page.index);
+    crowd.hasContacts = true;
+    crowd.writer.add(figure.position, 0, size, rect, null, flags, LEVEL, LEVEL, figure.tint);
   }
 
   /** Chooses the side that the eye sees, and the frame of its pose. */
@@ -260,7 +266,10 @@ export class Figures {
       if (!view.seesAround(position, w, 0, h)) continue;
       const frame = own ? own[at]!.frame : batch.frame;
       const rect = record.frames[frame % record.frames.length]!;
-      this.#crowd(rect.page.index).writer.add(position, 0, shown, rect, null, flags, LEVEL, LEVEL, WHITE);
+      const crowd = this.#crowd(rect.page.index);
+      const [dx, dz] = [position[0] - view.eye[0]!, position[2] - view.eye[2]!];
+      crowd.hasContacts ||= dx * dx + dz * dz <= CONTACT_METRES * CONTACT_METRES;
+      crowd.writer.add(position, 0, shown, rect, null, flags, LEVEL, LEVEL, WHITE);
     }
   }
 
@@ -274,7 +283,7 @@ export class Figures {
       gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(1));
       describeVertices(gl, SPRITE);
       this.#gpu.bindVertexArray(null);
-      this.#crowds.push({ writer: new SpriteWriter(128), vao, buffer, capacity: 0 });
+      this.#crowds.push({ writer: new SpriteWriter(128), hasContacts: false, vao, buffer, capacity: 0 });
     }
     return this.#crowds[page]!;
   }
@@ -298,7 +307,7 @@ export class Figures {
   draw(kind: 'picture' | 'contact'): void {
     for (let page = 0; page < this.#crowds.length; page++) {
       const crowd = this.#crowds[page]!;
-      if (crowd.writer.count === 0) continue;
+      if (crowd.writer.count === 0 || (kind === 'contact' && !crowd.hasContacts)) continue;
       this.#program.use(kind);
       if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
       this.#gpu.bindVertexArray(crowd.vao);

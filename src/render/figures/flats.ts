@@ -14,7 +14,7 @@ import { SHADOW_REACH_M, type ShadowLight } from '../lights/sunShadow';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
-import type { SpriteProgram } from './spriteProgram';
+import { CONTACT_METRES, type SpriteProgram } from './spriteProgram';
 import {
   firstVertices,
   fourTimes,
@@ -26,8 +26,6 @@ import {
 } from './sprites';
 
 const WHITE = [1, 1, 1] as const;
-/** Distance up to which contact shadows are drawn. */
-const CONTACT_METRES = 75;
 /** Metres from the eye beyond which only tall flats are drawn, and beyond which only some of these. */
 const TALL_ONLY_FROM_M = 330;
 const THINNED_FROM_M = 850;

@@ -12,6 +12,9 @@ import {
 } from './spriteGlsl';
 import { spriteIndices } from './sprites';
 
+/** Distance up to which contact shadows are drawn. */
+export const CONTACT_METRES = 75;
+
 const FIRST_COUNT = 4096;
 
 /** The sprites themselves, their contact shadows, or their depth in the shadow map. */

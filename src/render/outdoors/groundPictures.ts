@@ -31,8 +31,8 @@ interface SeasonPictures {
   readonly painted: Set<number>;
   /** Places of the climates whose grass is snow. */
   readonly snowy: Set<number>;
-  /** Layers of natural ground that are so bright that parts of them are drawn as snow. */
-  readonly white: Set<number>;
+  /** By place: a bit for each natural surface that is so bright that parts of it are drawn as snow. */
+  readonly white: number[];
 }
 
 export class GroundPictures {
@@ -63,10 +63,7 @@ export class GroundPictures {
 
   /** Whether parts of a climate's ground are drawn as snow. */
   hasWhite(climate: number, season: Season): boolean {
-    const first = this.placeOf(climate) * SURFACES;
-    const white = this.#seasons.get(season)?.white;
-    for (let layer = first; layer < first + FIRST_LAID_RECORD; layer++) if (white?.has(layer)) return true;
-    return false;
+    return (this.#seasons.get(season)?.white[this.placeOf(climate)] ?? 0) !== 0;
   }
 
   bind(season: Season): void {
@@ -118,14 +115,16 @@ export class GroundPictures {
       this.#size = [Math.max(width, picture.width), Math.max(height, picture.height)];
       this.#createAgain();
     }
-    const pictures = this.#withRoomFor(season, Math.floor(layer / SURFACES) + 1);
-    if (layer % SURFACES === GROUND.Grass) {
-      const place = Math.floor(layer / SURFACES);
+    const place = Math.floor(layer / SURFACES);
+    const surface = layer % SURFACES;
+    const pictures = this.#withRoomFor(season, place + 1);
+    if (surface === GROUND.Grass) {
       if (isWhite(picture)) pictures.snowy.add(place);
       else pictures.snowy.delete(place);
     }
-    if (layer % SURFACES < FIRST_LAID_RECORD && hasWhite(picture)) pictures.white.add(layer);
-    else pictures.white.delete(layer);
+    const others = (pictures.white[place] ?? 0) & ~(1 << surface);
+    const isNaturalWhite = surface < FIRST_LAID_RECORD && hasWhite(picture);
+    pictures.white[place] = others | (Number(isNaturalWhite) << surface);
     pictures.painted.add(layer);
     this.#gpu.bindForUpload(pictures.texture);
     uploadLayer(this.#gpu, layer, fitted(picture, ...this.#size));
@@ -140,7 +139,7 @@ export class GroundPictures {
         room,
         painted: new Set(),
         snowy: new Set(),
-        white: new Set(),
+        white: [],
       };
       this.#seasons.set(season, pictures);
     } else if (climates > pictures.room) {
