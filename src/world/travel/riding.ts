@@ -435,7 +435,11 @@ export class Riding implements Buyer {
   #travelled(minutes: number): void {
     if (!this.#reach.horseComes) return;
     this.#upkeep.fedAt += minutes;
-    if (this.#pullsWagon) rollWagon(this.#upkeep, (minutes / 60) * METRES_AN_HOUR);
+    if (this.#pullsWagon) this.#wearWagon((minutes / 60) * METRES_AN_HOUR);
+  }
+
+  #wearWagon(metres: number): void {
+    if (readSetting('World', 'WagonUpkeep') !== 'off') rollWagon(this.#upkeep, metres);
   }
 
   #depart(): void {
@@ -506,7 +510,7 @@ export class Riding implements Buyer {
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
       this.#playHoofs(seconds, body.grounded ? speed : 0);
-      if (metres > 0) rollWagon(this.#upkeep, metres);
+      if (metres > 0) this.#wearWagon(metres);
       if (this.transport === 'Cart' && this.#isBroken) {
         hudText(t('ride.breaks'));
         this.#getOff();
@@ -518,8 +522,9 @@ export class Riding implements Buyer {
     if (this.#untilLook > 0) return;
     this.#untilLook = CHECK_INTERVAL_S;
     this.#followSettings();
-    // A stabled horse is always fed.
-    if (this.#reach.whereabouts() === 'stabled') this.#upkeep.fedAt = world.clock.ownMinutes;
+    // A stabled horse is always fed. One that needs no care must not starve once the player turns care on.
+    if (this.#reach.whereabouts() === 'stabled' || readSetting('World', 'HorseCare') === 'off')
+      this.#upkeep.fedAt = world.clock.ownMinutes;
     this.#purchases.check();
     this.#wear.look(this.#upkeep);
   }
