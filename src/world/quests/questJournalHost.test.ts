@@ -159,3 +159,29 @@ end quest
   });
   expect(told).toEqual([0, 0, 1, 0]);
 });
+
+test('the map shows where the other quests lead, once for each town, and only places that it has', () => {
+  const { engine, quest } = start(`Place _far_ remote tavern
+
+log 1030 step 0
+pc at _far_ set _there_
+
+_there_ task:
+give pc _gold_
+end quest
+`);
+  let isOnMap = true;
+  const journal = new QuestJournalHost(
+    engine,
+    () => isOnMap,
+    () => null,
+  );
+  const site = quest.getPlace('_far')!.siteDetails;
+  journal.noteChange(quest.uid);
+  journal.goal = site;
+  expect(journal.otherGoals).toEqual([]);
+  journal.goal = null;
+  expect(journal.otherGoals).toEqual([site]);
+  isOnMap = false;
+  expect(journal.otherGoals).toEqual([]);
+});

@@ -279,6 +279,16 @@ export class QuestJournalHost implements JournalHost {
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
   }
 
+  /** Places of the next steps of all other quests, if the map has them. */
+  get otherGoals(): readonly QuestSite[] {
+    const sites = this.model().active.flatMap(({ id }) => {
+      const quest = this.engine.getQuest(id);
+      return (quest && nextStep(quest)?.site) ?? [];
+    });
+    const others = sites.filter((site) => site.mapId !== this.goal?.mapId && this.isOnMap(site));
+    return [...new Map(others.map((site) => [site.mapId, site])).values()];
+  }
+
   readonly section = section(SAVED, {
     write: () => ({
       hidden: [...this.#hidden],

@@ -92,21 +92,19 @@ export function wayTo(
     : t('quest.card.kilometres', { n: Math.round(away / 1000), direction });
 }
 
-/** The destination on the tracker, for the travel map. */
-export function goalOnMap(goal: QuestSite | null, host: Pick<QuestHost, 'regionText'>): readonly MapPlace[] {
-  if (!goal) return [];
-  const { mapId, regionName } = goal;
-  const name = t('quest.onMap', { place: townNameOf(goal) });
-  return [
-    {
-      name,
-      region: host.regionText(regionName),
-      kind: 'spots',
-      rank: 0,
-      pixel: pixelOf(mapId),
-      isGoal: true,
-    },
-  ];
+/** The destination on the tracker and those of the other quests, for the travel map. */
+export function questsOnMap(
+  { goal, otherGoals }: Pick<QuestJournalHost, 'goal' | 'otherGoals'>,
+  host: Pick<QuestHost, 'regionText'>,
+): readonly MapPlace[] {
+  const place = (site: QuestSite): MapPlace => ({
+    name: t('quest.onMap', { place: townNameOf(site) }),
+    region: host.regionText(site.regionName),
+    kind: 'spots',
+    rank: 1,
+    pixel: pixelOf(site.mapId),
+  });
+  return [...(goal ? [{ ...place(goal), isGoal: true as const }] : []), ...otherGoals.map(place)];
 }
 
 /** Position of a building in this town. Null for other places. */

@@ -42,7 +42,7 @@ import { PlaceHints } from './placeHints';
 import { QuestCompany } from './questCompany';
 import { QuestFoes } from './questFoes';
 import { type Meanwhile, type Pressing, QuestJournalHost } from './questJournalHost';
-import { goalOnMap, questMarks, wayTo } from './questMarks';
+import { questMarks, questsOnMap, wayTo } from './questMarks';
 import { QuestNews } from './questNews';
 import { openQuestLibrary, translateQuests } from './questPacks';
 import { QuestSites } from './questSites';
@@ -266,7 +266,7 @@ export class WorldQuests {
     this.world.hud.compassMarks.answer('quest', () =>
       isOn ? questMarks(this.world, this.engine, this.#journal) : [],
     );
-    this.world.hud.mapMarks.answer('quest', () => goalOnMap(this.#journal.goal, this.engine.host));
+    this.world.hud.mapMarks.answer('quest', () => (isOn ? questsOnMap(this.#journal, this.engine.host) : []));
     return watchSetting('Gameplay', 'QuestMarks', (on) => {
       isOn = on;
     });

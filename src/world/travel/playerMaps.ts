@@ -164,7 +164,9 @@ export class PlayerMaps {
           kind,
           type,
           ...inBlocks(px, pz),
-          marked: talk.isMarked(site),
+          marked:
+            talk.isMarked(site) ||
+            marks.some(({ mark, xz }) => mark === 'quest' && xz[0] === px && xz[1] === pz),
         };
       }),
       goals: marks.flatMap(({ mark, xz }) => (mark === 'goal' ? [inBlocks(...xz)] : [])),
