@@ -22,6 +22,8 @@ const CHEST_M = 1.35;
 const QUAY_M = 3.2;
 /** Height range of one ledge probe. */
 const BAND_M = 0.6;
+/** Seconds of hanging after which a held jump key climbs. The press that led to the ledge is shorter. */
+const PULL_AFTER_S = 0.4;
 const SHIMMY_SPEED = 0.9;
 /** Minimum speed for running up a wall. */
 const WALLRUN_SPEED = 3.6;
@@ -302,7 +304,8 @@ export class Climber implements BodyGuide {
       this.letGo();
       return false;
     }
-    if (jump || (forwards > 0.6 && this.#rested)) {
+    const pulls = wish.rise > 0 && this.#gripSeconds - this.#grip > PULL_AFTER_S;
+    if (jump || pulls || (forwards > 0.6 && this.#rested)) {
       if (this.#climb(ledge)) return true;
     }
     if (Math.abs(aside) > 0.5) this.#shimmy(into, Math.sign(aside) * SHIMMY_SPEED * seconds);

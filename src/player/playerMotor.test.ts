@@ -242,6 +242,10 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
   run(body, 20, {});
   expect(climber.hanging).toBe(false);
   expect(body.pos[1]).toBeCloseTo(0, 2);
+  // Walking on with the jump key held leads to the top.
+  body.place([-12, 0, 3]);
+  run(body, 2.5, { z: 1, jump: true, rise: 1 });
+  expect(body.pos[1]).toBeCloseTo(2.6, 2);
 });
 
 test.each([
