@@ -2,7 +2,7 @@
 
 import { accountClient } from '../net/account/accountClient';
 import { refusalText } from '../net/account/accountService';
-import { openCharacter } from '../net/account/characters';
+import { keepNewCharacter, openCharacter } from '../net/account/characters';
 import type { Entity } from '../rules/entity';
 import { readOnlineCharacter } from '../rules/online/account';
 import type { WorldStart } from '../systems/worldStart';
@@ -11,12 +11,11 @@ import { t } from '../text/textManager';
 /** The shared world refuses to let the player in. The message is shown to them. */
 export class Refusal extends Error {}
 
-/** Loads a character's save from the service. Throws a `Refusal`. */
+/** Loads a character from the service. Throws a `Refusal`. */
 export async function onlineStart(id: string): Promise<WorldStart> {
   const opened = await openCharacter(accountClient, id);
   if ('ok' in opened) throw new Refusal(refusalText(opened));
-  const { save, online } = opened;
-  return save ? { save, online } : { online };
+  return opened;
 }
 
 /**
@@ -27,5 +26,6 @@ export async function newOnlineStart(character: Entity, attempt: string): Promis
   const answer = await accountClient.ask('create', { name, level, attempt });
   const made = answer.ok ? readOnlineCharacter(answer['character']) : null;
   if (!made) throw new Refusal(answer.ok ? t('account.refusal.server') : refusalText(answer));
+  keepNewCharacter(made.id, character);
   return { ...(await onlineStart(made.id)), character };
 }

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { testCharacter } from '../../rules/testCharacter';
 import { memoryStorage } from '../../systems/pageStorage';
 import type { AccountService } from './accountService';
-import { SaveUploader } from './characters';
+import { keepNewCharacter, openCharacter, SaveUploader } from './characters';
 
 const SUMMARY = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
 
@@ -62,4 +63,19 @@ test('the player learns once that saves are too large, and the next one is sent 
     await uploader.settled();
   }
   expect([codes, ask.mock.calls.length]).toEqual([['saveTooLarge'], 3]);
+});
+
+test('a new character is the same if the game is closed before its first save', async () => {
+  const storage = memoryStorage();
+  const entry = { id: 'ann', name: 'Ann', level: 1, place: '', savedAt: null, brought: false };
+  const ask = async (name: string) =>
+    name === 'play' ? { ok: true, character: entry, seq: 0, save: null, deals: [] } : { ok: true, seq: 1 };
+  const service = { ask } as AccountService;
+  const open = () => openCharacter(service, 'ann', storage);
+  keepNewCharacter('ann', testCharacter({ name: 'Ann' }, 'nord'), storage);
+  expect(await open()).toMatchObject({ character: { name: 'Ann', race: 'nord' } });
+  const uploader = new SaveUploader(service, { character: 'ann', seq: 0 }, () => {}, storage);
+  uploader.save(SUMMARY, {});
+  await uploader.settled();
+  expect(await open()).not.toHaveProperty('character');
 });

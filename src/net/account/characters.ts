@@ -5,11 +5,13 @@
 
 import { Emitter } from '../../core/emitter';
 import { intUpTo, isRecord } from '../../core/loose';
+import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
+import type { Entity } from '../../rules/entity';
 import { type OnlineCharacter, readOnlineCharacter } from '../../rules/online/account';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
 import type { SaveBody } from '../../systems/saves/saveSections';
 import { newSave, readSave, type Save, type SaveInfo, type SaveSummary } from '../../systems/saves/saveSlots';
-import type { OnlineStart } from '../../systems/worldStart';
+import type { OnlineStart, WorldStart } from '../../systems/worldStart';
 import type { AccountService, Refused } from './accountService';
 
 const PENDING_KEY_PREFIX = 'corvel.realm.';
@@ -37,6 +39,27 @@ function readPending(storage: PageStorage, character: string): PendingSave | nul
   }
 }
 
+/**
+ * Stores a new character on this device until its first save replaces it: the game may be closed while the world
+ * loads.
+ */
+export function keepNewCharacter(id: string, character: Entity, storage: PageStorage = pageStorage): void {
+  try {
+    storage.setItem(PENDING_KEY_PREFIX + id, JSON.stringify({ created: writeCharacter(character) }));
+  } catch (error) {
+    console.warn('[saves] the new character is not stored on this device:', error);
+  }
+}
+
+function readNewCharacter(storage: PageStorage, id: string): Entity | null {
+  try {
+    const raw: unknown = JSON.parse(storage.getItem(PENDING_KEY_PREFIX + id) ?? 'null');
+    return isRecord(raw) ? loadCharacter(raw['created']) : null;
+  } catch {
+    return null;
+  }
+}
+
 export async function listCharacters(service: AccountService): Promise<readonly OnlineCharacter[] | Refused> {
   const answer = await service.ask('characters');
   if (!answer.ok) return answer;
@@ -47,12 +70,15 @@ export async function listCharacters(service: AccountService): Promise<readonly 
 /** Saves that are being sent. `openCharacter` waits for them, because it would get an older one otherwise. */
 const pendingSaves = new Set<Promise<void>>();
 
-/** Lets this device play the character. Returns its newest save and what the online world needs. */
+/**
+ * Lets this device play the character. Returns what the world needs: the newest save, or the new character if there is
+ * none yet.
+ */
 export async function openCharacter(
   service: AccountService,
   id: string,
   storage: PageStorage = pageStorage,
-): Promise<{ readonly save: Save | null; readonly online: OnlineStart } | Refused> {
+): Promise<(WorldStart & { readonly online: OnlineStart }) | Refused> {
   await Promise.allSettled([...pendingSaves]);
   const answer = await service.ask('play', { id });
   if (!answer.ok) return answer;
@@ -65,7 +91,10 @@ export async function openCharacter(
   const known = kept?.ok ? kept.save : null;
   const follows = pending && (pending.seq === seq || pending.sent.includes(known?.info.stamp ?? ''));
   const save = follows ? pending.save : known;
-  return { save, online: { character: id, name: character.name, seq, deals: answer['deals'] } };
+  const online = { character: id, name: character.name, seq, deals: answer['deals'] };
+  if (save) return { save, online };
+  const created = readNewCharacter(storage, id);
+  return created ? { character: created, online } : { online };
 }
 
 export class SaveUploader {

@@ -151,7 +151,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
       // The player closed the window while waiting, and may be in another game.
       if (!alive.current) return null;
       close();
-      host.play(opened.save ? { save: opened.save, online: opened.online } : { online: opened.online });
+      host.play(opened);
       return null;
     });
   const ask = async (character: OnlineCharacter, what: 'delete' | 'undo') => {
