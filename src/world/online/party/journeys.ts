@@ -116,17 +116,18 @@ export class Journeys {
   }
 
   #gather(to: MapPlace, here: readonly string[]): Promise<boolean> {
-    const { party, world } = this;
+    const { party } = this;
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
       const setOut = async (wants: boolean) => {
         clearTimeout(timer);
         const { stay, waitsFor } = call;
         const left = [...stay, ...waitsFor];
-        const goes = wants && (left.length === 0 || (await this.#askToLeave(left)));
+        const isWanted = wants && (left.length === 0 || (await this.#askToLeave(left)));
+        // Meanwhile the leader may have gone indoors or been drawn into a fight. The others must not go alone.
+        const goes = isWanted && this.maps.mayTravel();
         this.#called = null;
-        // If the leader was drawn into a fight meanwhile, the journey is cancelled for the others.
-        const isHeard = party.line.send('journeyBegins', goes && !world.combat.inBattle());
+        const isHeard = party.line.send('journeyBegins', goes);
         resolve(goes && (isHeard || (await this.#askToGoAlone())));
       };
       const call: Call = {
