@@ -78,6 +78,18 @@ it('features can have combinations, too', () => {
   writeModSetting('horseCartAndCargo', 'Hotkeys.SummonTransport', undefined);
 });
 
+it('the menu triggers actions whose keys the helm uses', () => {
+  const { input, key } = playing();
+  const release = input.claim(['Backspace', ...input.handsOf('castSpell')]);
+  key('keydown', 'Backspace');
+  input.update();
+  expect(input.pressed('castSpell')).toBe(false);
+  input.trigger('castSpell');
+  input.update();
+  expect(input.pressed('castSpell')).toBe(true);
+  release();
+});
+
 it('follows the player to another gamepad', () => {
   const pad = (index: number, pressed = false) => ({ index, mapping: 'standard', buttons: [{ pressed }] });
   expect(padInUse([null, pad(2), pad(3)])?.index).toBe(2);

@@ -306,6 +306,7 @@ export class Input {
   /** True only in the frame in which the action's key was pressed. */
   pressed(action: Action): boolean {
     if (this.pressedNow.size === 0 || !this.playing) return false;
+    if (this.pressedNow.has(triggerCode(action))) return true;
     return this.some(action, (code) => this.pressedNow.has(code) && !this.isClaimed(code));
   }
 
@@ -370,9 +371,9 @@ export class Input {
     };
   }
 
-  /** Triggers an action without its key, from a window that has just closed. */
+  /** Triggers an action without its key, from a window that has just closed. Claimed keys do not matter for it. */
   trigger(action: Action): void {
-    this.fresh.add(touchCode(action));
+    this.fresh.add(triggerCode(action));
   }
 
   /** A touch button was pressed or released. */
@@ -485,6 +486,7 @@ function combosIn(bindings: Bindings): readonly (readonly [KeyCode, KeyCode])[] 
 }
 
 const touchCode = (action: Action): KeyCode => `Touch-${action}`;
+const triggerCode = (action: Action): KeyCode => `Trigger-${action}`;
 
 /** Mouse buttons in the order left, right, middle. */
 const MOUSE_ORDER: readonly number[] = [0, 2, 1];
