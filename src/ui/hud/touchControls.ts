@@ -6,19 +6,12 @@
 
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
+import { touchButtons } from '../../systems/input/handButtons';
 import { buzz } from '../../systems/input/haptics';
 import { input } from '../../systems/input/input';
 import { onSettingChanged, readSetting } from '../../systems/settings/settings';
 import { inEveryLanguage } from '../words';
 
-/** The last three are chosen by the player, in order towards the corner. */
-const buttonsNow = (): readonly Action[] => [
-  'pause',
-  'inventory',
-  readSetting('Touch', 'ThirdButton'),
-  readSetting('Touch', 'SecondButton'),
-  readSetting('Touch', 'CornerButton'),
-];
 const STICK_RADIUS_PX = 60;
 /** Distance of a fixed stick from the lower left corner in pixels. */
 const STICK_OFFSET_PX = 130;
@@ -50,7 +43,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const buttons = document.createElement('div');
     buttons.className = 'touch-buttons';
     hud.append(stick, buttons);
-    const lay = () => buttons.replaceChildren(...buttonsNow().map(touchButton));
+    const lay = () => buttons.replaceChildren(...touchButtons().map(touchButton));
     signal.addEventListener('abort', inEveryLanguage(lay));
     signal.addEventListener('abort', onSettingChanged(lay));
   };

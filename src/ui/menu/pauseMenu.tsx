@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { Action } from '../../systems/input/actions';
-import { actionName } from '../../systems/input/controlsConfig';
+import { MENU_BUTTONS, menuButtonName, ONLINE_MENU_BUTTONS } from '../../systems/input/handButtons';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
@@ -23,24 +23,6 @@ import { showOverhauls } from './overhaulsWindow';
 import { showLoadWindow, showSaveWindow } from './savesWindow';
 import { showTutorials } from './tutorialsWindow';
 import { askToLeave, askToLoad } from './unsavedPlay';
-
-/** The game's windows as buttons, for players who do not know the keys or have none. */
-const WINDOW_ACTIONS: readonly (readonly [Action, label?: string])[] = [
-  ['characterSheet', 'pause.stats.character'],
-  ['inventory'],
-  ['castSpell', 'pause.door.spellbook'],
-  ['masterSkills'],
-  ['logBook'],
-  ['automap'],
-  ['travelMap'],
-  ['professions', 'prof.page.rail.professions'],
-  ['rest'],
-  ['transport'],
-  ['decorate'],
-  ['ownPlaces'],
-];
-/** Only in the shared world. */
-const ONLINE_ACTIONS = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];
 
 function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const note = useSignal('');
@@ -66,6 +48,10 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
     close();
     onAction('leave');
   };
+  const actions = [
+    ...MENU_BUTTONS.map(([action]) => action).filter((action) => input.isAvailable(action)),
+    ...(online ? ONLINE_MENU_BUTTONS : []),
+  ];
   const go = (action: Action) => {
     close();
     input.trigger(action);
@@ -109,17 +95,11 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
           <ActionRow label={t('menu.exit.title')} note={t('menu.exit.blurb')} onPress={leave} />
         </div>
         <nav class="ways">
-          {WINDOW_ACTIONS.filter(([action]) => input.isAvailable(action)).map(([action, label]) => (
+          {actions.map((action) => (
             <Button key={action} onPress={() => go(action)}>
-              {label ? t(label) : actionName(action)} <ActionKey action={action} />
+              {menuButtonName(action)} <ActionKey action={action} />
             </Button>
           ))}
-          {online &&
-            ONLINE_ACTIONS.map((action) => (
-              <Button key={action} onPress={() => go(action)}>
-                {actionName(action)} <ActionKey action={action} />
-              </Button>
-            ))}
         </nav>
       </div>
     </Window>

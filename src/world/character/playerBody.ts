@@ -73,7 +73,18 @@ export class PlayerBody {
     if (isActive(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
     world.hands.eyeLeaves.answer('playerBody', () => isActive(MOD));
     world.hands.lightFrom.answer('playerBody', () => this.#hand);
+    const isFirstPerson = () => this.#distance === 0;
     this.#undo = [
+      input.onPressed(
+        'viewFarther',
+        () => this.#moveCamera(true),
+        () => isActive(MOD) && isFirstPerson(),
+      ),
+      input.onPressed(
+        'viewNearer',
+        () => this.#moveCamera(false),
+        () => isActive(MOD) && !isFirstPerson(),
+      ),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(({ mode }) => {
         this.#switchView(mode === 'exterior' ? 'outside' : 'inside');
@@ -127,15 +138,16 @@ export class PlayerBody {
     }
   }
 
-  /** The first step of the wheel leads from first person to the usual distance. */
-  #scroll(): void {
-    if (this.world.hands.full) return;
-    const steps = setting('CameraScrolling.ScrollableZOffset', true);
+  /** The first step leads from first person to the usual distance. Gamepads have only this step. */
+  #moveCamera(back: boolean): void {
+    const { hands } = this.world;
+    if (!isActive(MOD) || hands.full || hands.wheelTaken()) return;
+    const steps = input.device !== 'pad' && setting('CameraScrolling.ScrollableZOffset', true);
     const step = steps ? setting('CameraScrolling.ScrollIncrement', 0.5) : 0;
     const least = this.#usual / 2;
-    if (input.pressed('viewFarther')) {
+    if (back) {
       this.#setDistance(this.#distance === 0 ? this.#usual : Math.min(MAX_DISTANCE_M, this.#distance + step));
-    } else if (input.pressed('viewNearer') && this.#distance > 0) {
+    } else if (this.#distance > 0) {
       this.#setDistance(!steps || this.#distance - step < least ? 0 : this.#distance - step);
     }
   }
@@ -155,7 +167,6 @@ export class PlayerBody {
     const { world, fights } = this;
     const enabled = isActive(MOD);
     if (enabled) {
-      if (!world.hands.wheelTaken()) this.#scroll();
       this.#noticeOccasion();
       this.#readKeys();
     }

@@ -110,11 +110,15 @@ export class Thieving {
     });
     this.#undo = [
       ...(Object.keys(MODES) as (keyof typeof MODES)[]).map((action) =>
-        input.onPressed(action, () => {
-          this.mode = MODES[action];
-          hudText(t(`steal.mode.${this.mode}`));
-          this.#explainMode();
-        }),
+        input.onPressed(
+          action,
+          () => {
+            this.mode = MODES[action];
+            hudText(t(`steal.mode.${this.mode}`));
+            this.#explainMode();
+          },
+          () => this.mode !== MODES[action],
+        ),
       ),
       controller.entered.on((scene) => this.#fillChests(scene)),
       // After travel or prison, a player must not still be in the mode for stealing.
