@@ -178,7 +178,8 @@ it('Escape first puts away a held item, and only the next press opens the menu',
 it.each([
   ['jump', 'A'],
   ['moveLeft', 'LS ←'],
-  ['rest', 'R'],
+  ['rest', 'Menu › Rest'],
+  ['recastSpell', 'Q'],
 ] as const)('with a gamepad the key of %s is %s', (action, name) => {
   input.use('pad');
   expect(keyOf(action)).toBe(name);

@@ -2,7 +2,8 @@
 
 import type { Action, KeyCode } from './actions';
 import { readBindings } from './bindings';
-import { buttonText } from './controlsConfig';
+import { actionName, buttonText } from './controlsConfig';
+import { hasMenuButton, menuButtonName, touchButtons } from './handButtons';
 import { input } from './input';
 
 /** On a gamepad, these actions use the sticks instead of buttons. */
@@ -22,10 +23,18 @@ function codeOf(action: Action): KeyCode | null {
 
 export const hasKey = (action: Action): boolean => codeOf(action) !== null;
 
-/** Actions without a pad button show their keyboard key. */
+/**
+ * Without a pad button, the button in the menu is named, as in "Menu › Rest", or else the keyboard key. Touch buttons have
+ * the names of their actions.
+ */
 export function keyOf(action: Action): string {
+  const { device } = input;
   const code = codeOf(action);
-  const stick = code === null && input.device === 'pad' ? STICKS[action] : undefined;
+  if (device === 'keys' || (device === 'pad' && code !== null)) return buttonText(code, true);
+  const menu = device === 'pad' ? buttonText(readBindings().pause.pad) : actionName('pause');
+  if (hasMenuButton(action) && !(device === 'touch' && touchButtons().includes(action)))
+    return `${menu} › ${menuButtonName(action)}`;
+  if (device === 'touch') return actionName(action);
   const { primary, secondary } = readBindings()[action];
-  return stick ?? buttonText(code ?? primary ?? secondary, true);
+  return STICKS[action] ?? buttonText(primary ?? secondary, true);
 }
