@@ -146,7 +146,9 @@ export class HeldTorch {
       return;
     }
     if (input.pressedKey(textSetting('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
-    if (input.pressedKey(textSetting('Handling.ManualDropInput', 'KeyX'))) this.#drop();
+    // On deck, the same key leads over the side.
+    const drops = input.pressedKey(textSetting('Handling.ManualDropInput', 'KeyX'));
+    if (drops && this.world.sea.aboard() === null) this.#drop();
     if (input.heldKey(textSetting('Throwing.ThrowTorchInput', 'Backquote'))) {
       this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * numberSetting('Throwing.ThrowScaleSpeed'));
     } else if (this.#windup !== null) {

@@ -106,6 +106,11 @@ export class Helm implements BodyGuide {
       this.leave();
       return true;
     });
+    world.sea.climbOver.answer('helm', () => {
+      const deck = this.#boat ? null : fleet.underfoot();
+      if (deck) this.#climbOver(deck);
+      return deck !== null;
+    });
     this.#undo = [
       world.played.on((seconds) => this.#steer(seconds)),
       // A player who is moved elsewhere lets go of the helm.
@@ -312,8 +317,7 @@ export class Helm implements BodyGuide {
   #steer(seconds: number): void {
     const boat = this.#boat;
     if (!boat) {
-      const deck = this.#keys.pressed('disembark') ? this.fleet.underfoot() : null;
-      if (deck) this.#climbOver(deck);
+      if (this.#keys.pressed('disembark')) this.world.sea.climbOver();
       return;
     }
     const { camera } = this.world.control;

@@ -39,6 +39,8 @@ const HANDS = {
   trimLeft: 'quickWheel',
 } as const satisfies Partial<Record<Key, Action>>;
 type HandKey = keyof typeof HANDS;
+/** On deck, jumping is jumping: the way ashore is the one to the horse. */
+const LEAVES_DECK: Action = 'transport';
 
 /** Keys that also change the pace of journeys on land. On gamepad and touch they are those for jumping and crouching. */
 const PACE: Readonly<Partial<Record<Key, Action>>> = { timeScaleUp: 'floatUp', timeScaleDown: 'floatDown' };
@@ -67,7 +69,8 @@ export class HelmKeys {
   }
 
   nameOf(key: HandKey): string {
-    return input.device === 'keys' ? buttonText(this.#code(key)) : keyOf(HANDS[key]);
+    if (input.device === 'keys') return buttonText(this.#code(key));
+    return keyOf(key === 'disembark' && this.#hands.size === 0 ? LEAVES_DECK : HANDS[key]);
   }
 
   pressed(key: Key): boolean {

@@ -16,6 +16,8 @@ export class Sea {
   readonly heading = answeredBy<[], number | null>()('helm');
   /** The player lets go of the helm. False if they were not steering. */
   readonly leaveHelm = answeredBy<[], boolean>()('helm');
+  /** The player leaves the deck under them, for the shore if there is one. False if they stand on none. */
+  readonly climbOver = answeredBy<[], boolean>()('helm');
   /** The player aims a ship's guns, so the weapon in hand must not attack. */
   readonly atGuns = answeredBy<[], boolean>()('gunDeck');
   /** Players with a ship pay no fares. */

@@ -210,13 +210,17 @@ export class Riding implements Buyer {
     return isAfloat(this.world);
   }
 
-  /** Whether the player could ride here; otherwise says why not. At a helm, the player first lets go of it. */
+  /**
+   * Whether the player could ride here; otherwise says why not. At a helm, the player first lets go of it. On a deck,
+   * players without a keyboard climb over the side.
+   */
   #mayRide(): boolean {
     const { player, controller, sea } = this.world;
     if (sea.leaveHelm()) return false;
     // With water walking, a rider may be on the water.
     const isOutside = controller.mode === 'exterior' && (this.transport !== 'Foot' || !this.#isAfloat);
     if (isOutside && hasHorse(player)) return true;
+    if (input.device !== 'keys' && sea.climbOver()) return false;
     hudText(t(isOutside ? 'ride.nothing' : 'ride.notHere'));
     return false;
   }
