@@ -1,6 +1,9 @@
 /** Settings of the mod Travel Options, read when a journey begins. */
 
+import type { Action } from '../../systems/input/actions';
 import { buttonText } from '../../systems/input/controlsConfig';
+import { input } from '../../systems/input/input';
+import { hasKey, keyOf } from '../../systems/input/keyOf';
 import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'travelOptions';
@@ -41,10 +44,16 @@ export const followKeys = (): readonly string[] =>
     readModSetting(MOD, 'RoadsIntegration.FollowPathsCustomKeyBind', '-'),
   ].filter((code) => code !== '-');
 
-/** Name of the first of these keys; empty if the player has turned them off. */
+/** Gamepads follow the road with the button of this action, which has the same key on the keyboard. */
+export const FOLLOWS_BY_PAD: Action = 'takeAll';
+
+/** Name of the key for the current device; empty if there is none, or if the player has turned it off. */
 export function followKeyName(): string {
+  if (!goesOneself()) return '';
+  if (input.device !== 'keys')
+    return input.device === 'pad' && hasKey(FOLLOWS_BY_PAD) ? keyOf(FOLLOWS_BY_PAD) : '';
   const [code] = followKeys();
-  return goesOneself() && code ? buttonText(code) : '';
+  return code ? buttonText(code) : '';
 }
 
 export const watchJourneySettings = (changed: () => void) => watchMod(MOD, changed);

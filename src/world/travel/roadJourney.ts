@@ -17,7 +17,6 @@ import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
-import { actionName } from '../../systems/input/controlsConfig';
 import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { sentences } from '../../text/compose';
@@ -30,6 +29,7 @@ import { burdenRefusal } from '../character/playerLife';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import {
+  FOLLOWS_BY_PAD,
   followKeyName,
   followKeys,
   goesOneself,
@@ -303,7 +303,8 @@ export class RoadJourney {
     if (!this.#travel.autopilot) {
       // The player has gone the rest of the way themselves.
       if (this.#interrupted && this.#isAt(this.#interrupted)) this.#interrupted = null;
-      if (this.#followKeys.some((code) => input.pressedKey(code))) this.#follow();
+      const codes = input.device === 'pad' ? input.handsOf(FOLLOWS_BY_PAD) : this.#followKeys;
+      if (codes.some((code) => input.pressedKey(code))) this.#follow();
       return;
     }
     this.#view.follow(seconds);
@@ -407,9 +408,10 @@ export class RoadJourney {
     // More than two roads meet here.
     const meets = !place && RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
     this.stop();
+    const key = followKeyName();
     hudText(
-      meets
-        ? t('walk.atCrossroads', { ways: world.readSignpost({ x, y }), key: followKeyName() })
+      meets && key
+        ? t('walk.atCrossroads', { ways: world.readSignpost({ x, y }), key })
         : t('walk.arrived', { place: place || this.#travel.destinationName, hours }),
     );
   }
@@ -467,14 +469,13 @@ export class RoadJourney {
     if (told.left === left && told.haste === this.#stepsPerFrame && told.device === device) return;
     this.#shownKeys = { left, haste: this.#stepsPerFrame, device };
     const { faster, slower } = PACE_KEYS[device];
-    const nameOf = device === 'touch' ? actionName : keyOf;
     const km = Math.round((left * MAP_PIXEL_METRES) / 1000);
     const hours = Math.round(this.#minutesFor(left) / 60);
     this.#keys.show([
       [this.#travel.destinationName, km < 1 ? t('walk.leftNear') : t('walk.left', { km, hours })],
       [
         t('walk.pace', { n: this.#stepsPerFrame }),
-        t('walk.paceKeys', { faster: nameOf(faster), slower: nameOf(slower) }),
+        t('walk.paceKeys', { faster: keyOf(faster), slower: keyOf(slower) }),
       ],
       [t('walk.halt'), t('walk.haltKeys')],
     ]);
