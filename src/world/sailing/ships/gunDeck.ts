@@ -32,6 +32,8 @@ const ACCURACY = 0.6;
 /** While aiming, the camera rises by this many metres, and magnifies this much more; at a rate per second. */
 const [AIM_CAMERA_LIFT, AIM_MAGNIFIES, LIFT_RATE] = [2.4, 1.6, 4];
 const MIN_LIFT = 0.001;
+/** Gamepads have no button for switching hands, and nothing can be taken at the helm. */
+const CHANGES_SHOT = { keys: 'switchHand', pad: 'takeAll', touch: 'switchHand' } as const;
 /** Foam that marks the aim, drawn as a short wake. */
 const MARK = { half: 1.6, speed: 5, ahead: 13 } as const;
 /** Greatest distance in metres at which an enemy ship is shown on the panel. */
@@ -80,7 +82,7 @@ export class GunDeck {
 
   #aim(boat: Boat, side: Side): void {
     const { camera } = this.world.control;
-    if (input.pressed('switchHand')) {
+    if (input.pressed(CHANGES_SHOT[input.device])) {
       this.#shot = this.#shot === 'round' ? 'chain' : 'round';
       hudText(t('sea.guns.load', { shot: goodName(SHOT[this.#shot]) }));
     }
@@ -192,7 +194,7 @@ export class GunDeck {
       return t('sea.advice.choose', { range: RANGE.most });
     if (this.#side === null) return t('sea.advice.side');
     if (this.#aims) return t('sea.advice.fire');
-    return t('sea.advice.aim', { key: keyOf('swingWeapon'), shot: keyOf('switchHand') });
+    return t('sea.advice.aim', { key: keyOf('swingWeapon'), shot: keyOf(CHANGES_SHOT[input.device]) });
   }
 
   end(): void {
