@@ -90,6 +90,17 @@ it('the menu triggers actions whose keys the helm uses', () => {
   release();
 });
 
+it('the view does not turn by what the mouse did during a journey or behind a door', () => {
+  const { input } = playing();
+  input.drag(100, 0);
+  input.update();
+  input.update();
+  expect(input.takeLook(0.1).yaw).toBe(0);
+  input.drag(100, 0);
+  input.update();
+  expect(input.takeLook(0.1).yaw).toBeGreaterThan(0);
+});
+
 it('follows the player to another gamepad', () => {
   const pad = (index: number, pressed = false) => ({ index, mapping: 'standard', buttons: [{ pressed }] });
   expect(padInUse([null, pad(2), pad(3)])?.index).toBe(2);

@@ -53,6 +53,10 @@ export interface Lean {
 }
 
 const STILL: Lean = Object.freeze({ x: 0, y: 0 });
+const NOT_TURNED: Readonly<Record<'mouse' | 'device', readonly [right: number, other: number]>> = {
+  mouse: [0, 0],
+  device: [0, 0],
+};
 const NO_LOOK: Look = Object.freeze({ yaw: 0, pitch: 0 });
 
 export class Input {
@@ -93,6 +97,8 @@ export class Input {
   private readonly wheel = new WheelNotches();
   private mouseX = 0;
   private mouseY = 0;
+  /** Movement of the mouse and of the device in this frame. */
+  private turned = NOT_TURNED;
   private pad: Gamepad | undefined;
   private readonly padDown: boolean[] = [];
   /** Pad buttons that were pressed when a window closed are ignored until they are released. */
@@ -252,6 +258,11 @@ export class Input {
       } else if (!isDown) this.release(code);
     });
     this.settling = false;
+    // What nobody takes in its frame is lost: otherwise, the view would jump after a journey.
+    this.turned = { mouse: [this.mouseX, this.mouseY], device: this.tilted };
+    this.mouseX = 0;
+    this.mouseY = 0;
+    this.tilted = [0, 0];
     [this.pressedNow, this.fresh] = [this.fresh, this.pressedNow];
     this.fresh.clear();
     if (this.pressedNow.size === 0) return;
@@ -351,13 +362,11 @@ export class Input {
     return length > 1 ? { x: x / length, y: y / length } : { x, y };
   }
 
-  /** Rotation of the view since the last call, with the player's sensitivity. */
+  /** Rotation of the view in this frame, with the player's sensitivity. A second call gets only that of keys and sticks. */
   takeLook(seconds: number): Look {
-    const [mouseX, mouseY] = [this.mouseX, this.mouseY];
-    const [right, above] = this.tilted.map((degrees) => (degrees * Math.PI) / 180) as [number, number];
-    this.mouseX = 0;
-    this.mouseY = 0;
-    this.tilted = [0, 0];
+    const [mouseX, mouseY] = this.turned.mouse;
+    const [right, above] = this.turned.device.map((degrees) => (degrees * Math.PI) / 180) as [number, number];
+    this.turned = NOT_TURNED;
     if (!this.playing) return NO_LOOK;
     const mouse = MOUSE_TURN * readSetting('Controls', 'LookSensitivity');
     const stick = STICK_TURN * readSetting('Controls', 'PadLookSensitivity') * seconds;
