@@ -86,3 +86,24 @@ test.each([
   expect(control.wantsToRun).toBe(runs);
   control.close();
 });
+
+test('a player who has kept running sits down, and stays seated', () => {
+  let presses = true;
+  const input = {
+    device: 'keys',
+    takeLook: () => ({ yaw: 0, pitch: 0 }),
+    move: () => ({ x: 0, y: 0 }),
+    held: () => false,
+    pressed: (action: string) => presses && action === 'autoRun',
+  };
+  const control = new PlayerControl(new PlayerMotor(new SolidWorld()), input as unknown as Input);
+  control.update(0.1);
+  presses = false;
+  control.sitter.sit({ feet: [0, 0, 1], yaw: 0, top: 0.5 });
+  for (let step = 0; step < 20; step++) {
+    control.update(0.1);
+    control.move(0.1);
+  }
+  expect(control.sitter.seatPose()).not.toBeNull();
+  control.close();
+});

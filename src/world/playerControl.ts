@@ -151,7 +151,7 @@ export class PlayerControl implements PositionHolder {
 
     const lean = input.move();
     if (input.pressed('autoRun')) this.#running = !this.#running;
-    if (lean.y < -0.1) this.#running = false;
+    if (lean.y < -0.1 || this.sitter.seatPose()) this.#running = false;
     // In the air and in water, the crouch key leads down instead.
     const floats = !this.body.grounded && (this.body.levitating || this.body.isPlayerSwimming);
     if (input.pressed('crouch')) {
