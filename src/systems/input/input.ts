@@ -69,6 +69,8 @@ export class Input {
 
   /** The keys for turning the view and for floating turn and raise a held piece instead. */
   movesPiece = false;
+  /** A finger rests on the view. */
+  touchesView = false;
   private readonly claims = new Set<readonly KeyCode[]>();
 
   private bindings: Bindings = readBindings();

@@ -19,7 +19,7 @@ const degreeOf = (height: number, fieldOfView: number): number =>
 
 /** The displayed name of the key for "use". */
 export function nameOfUseKey(): string {
-  if (input.device === 'pad') return keyOf('activate');
+  if (input.device !== 'keys') return keyOf('activate');
   const { primary, secondary } = readBindings().activate;
   const code = secondary ?? primary;
   return code ? buttonText(code, true) : t('prof.reticle.useKey');

@@ -87,6 +87,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
       const from = fixed ? ([STICK_OFFSET_PX, innerHeight - STICK_OFFSET_PX] as const) : at;
       fingers.set(event.pointerId, { walks, began: event.timeStamp, from, at, moved: 0 });
+      input.touchesView ||= !walks;
       if (!walks || !stick) return;
       stick.hidden = false;
       stick.style.left = `${from[0]}px`;
@@ -127,6 +128,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const finger = fingers.get(event.pointerId);
     if (!finger) return;
     fingers.delete(event.pointerId);
+    input.touchesView = [...fingers.values()].some(({ walks }) => !walks);
     // Browsers allow full screen only when a finger is lifted, not when it touches.
     if (readSetting('Touch', 'Fullscreen') && !document.fullscreenElement)
       void document.documentElement.requestFullscreen().catch(() => {});
@@ -145,6 +147,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   return () => {
     stop.abort();
     input.lean(0, 0);
+    input.touchesView = false;
   };
 }
 

@@ -92,7 +92,8 @@ export class Gathering {
     const look = [clamp(turn * DEGREES, -90, 90), rise * DEGREES] as const;
     const end = work.hand.step(seconds, {
       pressed: input.pressed('activate') && !this.#fresh,
-      held: work.isHeld || input.held('activate'),
+      // Fingers tap to use things, and hold the view.
+      held: work.isHeld || input.held('activate') || input.touchesView,
       right: look[0],
       up: look[1],
     });

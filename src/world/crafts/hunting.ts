@@ -1,4 +1,4 @@
-/** Skinning animals: holding the use button starts skinning, a short press searches the body. */
+/** Skinning animals: holding the use button starts skinning, a short press searches the body. A tap on the screen skins. */
 
 import { GREAT_BEASTS, hideOf, skinned } from '../../rules/crafts/catches';
 import { GentleHold } from '../../rules/crafts/minigames/gentle';
@@ -73,7 +73,10 @@ export class Hunting {
   #signOf(foe: Foe, name: string): string {
     const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;
-    if (this.#canSkin(foe)) return t('prof.skin', { name, key: nameOfUseKey() });
+    if (this.#canSkin(foe))
+      return input.device === 'touch'
+        ? t('prof.skinTap', { name })
+        : t('prof.skin', { name, key: nameOfUseKey() });
     if (this.#reachedDailyLimit(hide.rank))
       return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
     return t('prof.node.needsRank', { name, profession: t('prof.name.hunting'), rank: hide.rank });
@@ -82,6 +85,11 @@ export class Hunting {
   #reach(pile: ItemPile, changed: () => void): true | null {
     const foe = this.fights.stage?.foes.find(({ key }) => key === pile.key);
     if (!foe || !this.#canSkin(foe)) return null;
+    // A tap cannot be held. Once the hide is off, the next one searches the body.
+    if (input.device === 'touch') {
+      this.#skin(foe, true);
+      return true;
+    }
     this.#pressed = { foe, seconds: 0, search: () => this.world.loot.open(pile, changed) };
     return true;
   }
