@@ -1,5 +1,6 @@
 /** Buttons for players without a keyboard: in the menu over the game, and on touch screens. */
 
+import { Emitter } from '../../core/emitter';
 import { t } from '../../text/textManager';
 import { readSetting } from '../settings/settings';
 import type { Action } from './actions';
@@ -44,3 +45,27 @@ export const touchButtons = (): readonly Action[] => [
   readSetting('Touch', 'SecondButton'),
   readSetting('Touch', 'CornerButton'),
 ];
+
+/** Buttons that touch screens have only at times, as for flying. */
+export class OfferedButtons {
+  static readonly #shown = new Set<OfferedButtons>();
+  /** Fires when `all` changes. */
+  static readonly changed = new Emitter();
+
+  /** Without those that are always there. */
+  static get all(): readonly Action[] {
+    const always = touchButtons();
+    const actions = new Set([...OfferedButtons.#shown].flatMap((offer) => offer.actions));
+    return [...actions].filter((action) => !always.includes(action));
+  }
+
+  constructor(private readonly actions: readonly Action[]) {}
+
+  show(on: boolean): void {
+    const shown = OfferedButtons.#shown;
+    if (on === shown.has(this)) return;
+    if (on) shown.add(this);
+    else shown.delete(this);
+    OfferedButtons.changed.emit();
+  }
+}

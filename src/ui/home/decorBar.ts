@@ -13,7 +13,8 @@ const keys = (...actions: readonly Action[]): string => actions.map(keyOf).join(
 const pieceKeys = (one: Action, other: Action, cross: readonly (keyof typeof PAD_CROSS)[]): string =>
   input.device === 'pad' ? cross.map((way) => buttonText(PAD_CROSS[way], true)).join(' ') : keys(one, other);
 
-export function decorKeys(holding: boolean): readonly KeyRow[] {
+/** `flies`: whether the player can fly here. */
+export function decorKeys(holding: boolean, flies = true): readonly KeyRow[] {
   const touch = input.device === 'touch';
   const up = keyOf('jump');
   const down = keyOf('crouch');
@@ -27,17 +28,20 @@ export function decorKeys(holding: boolean): readonly KeyRow[] {
           down,
         }),
   ];
+  const turn = pieceKeys('turnLeft', 'turnRight', ['left', 'right']);
   return holding
     ? [
         [t('decor.bar.place'), keyOf('activate')],
         [t('decor.bar.back'), keyOf('swingWeapon')],
         [t('decor.bar.look'), t(touch ? 'decor.bar.keys.lookTouch' : 'decor.bar.keys.look')],
-        [
-          t('decor.bar.turn'),
-          t('decor.bar.keys.turn', { keys: pieceKeys('turnLeft', 'turnRight', ['left', 'right']) }),
-        ],
+        [t('decor.bar.turn'), touch ? turn : t('decor.bar.keys.turn', { keys: turn })],
         [t('decor.bar.raise'), pieceKeys('floatUp', 'floatDown', ['up', 'down'])],
-        fly,
+        // On touch screens, the buttons for flying raise the piece.
+        ...(flies && !touch ? [fly] : []),
       ]
-    : [[t('decor.bar.take'), keyOf('activate')], [t('decor.bar.done'), keyOf('swingWeapon')], fly];
+    : [
+        [t('decor.bar.take'), keyOf('activate')],
+        [t('decor.bar.done'), keyOf('swingWeapon')],
+        ...(flies ? [fly] : []),
+      ];
 }

@@ -6,7 +6,7 @@
 
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
-import { touchButtons } from '../../systems/input/handButtons';
+import { OfferedButtons, touchButtons } from '../../systems/input/handButtons';
 import { buzz } from '../../systems/input/haptics';
 import { input } from '../../systems/input/input';
 import { onSettingChanged, readSetting } from '../../systems/settings/settings';
@@ -43,9 +43,17 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const buttons = document.createElement('div');
     buttons.className = 'touch-buttons';
     hud.append(stick, buttons);
-    const lay = () => buttons.replaceChildren(...touchButtons().map(touchButton));
+    const lay = () =>
+      buttons.replaceChildren(
+        ...[OfferedButtons.all, touchButtons()].map((actions) => {
+          const column = document.createElement('div');
+          column.append(...actions.map(touchButton));
+          return column;
+        }),
+      );
     signal.addEventListener('abort', inEveryLanguage(lay));
     signal.addEventListener('abort', onSettingChanged(lay));
+    signal.addEventListener('abort', OfferedButtons.changed.on(lay));
   };
   const lean = ({ from, at }: Finger) => {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
@@ -155,13 +163,18 @@ function touchButton(action: Action): HTMLButtonElement {
   const button = document.createElement('button');
   button.type = 'button';
   button.textContent = actionName(action);
-  button.addEventListener('pointerdown', (event) => {
-    button.setPointerCapture(event.pointerId);
+  button.addEventListener('pointerdown', ({ pointerId }) => {
     input.touch(action, true);
     buzz('press');
+    // On the window, as the button may be gone before the finger is lifted.
+    const stop = new AbortController();
+    const lift = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      stop.abort();
+      input.touch(action, false);
+    };
+    window.addEventListener('pointerup', lift, stop);
+    window.addEventListener('pointercancel', lift, stop);
   });
-  for (const type of ['pointerup', 'pointercancel'] as const) {
-    button.addEventListener(type, () => input.touch(action, false));
-  }
   return button;
 }

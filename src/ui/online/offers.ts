@@ -4,6 +4,7 @@
  */
 
 import type { Action } from '../../systems/input/actions';
+import { OfferedButtons } from '../../systems/input/handButtons';
 import { input } from '../../systems/input/input';
 import { hasKey, keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -31,7 +32,7 @@ export interface StatusLine {
 interface Line {
   readonly offer: Offer;
   readonly element: HTMLElement;
-  readonly timer: ReturnType<typeof setTimeout> | undefined;
+  stop(): void;
 }
 
 interface Status {
@@ -45,15 +46,30 @@ const MAX_OFFERS = 4;
 /** Milliseconds for which a key must be held, and between two checks that it is. */
 const [HOLD_MS, HOLD_CHECK_MS] = [1500, 50];
 
-function keyPrompt(element: HTMLElement, action: Action, label: string): void {
-  const key = document.createElement('kbd');
-  key.textContent = keyOf(action);
-  element.append(' ', key, ` ${label}`);
+/** Adds the keys of the player's device, without actions that it has no key for. Returns the function that ends it. */
+function addPrompts(
+  element: HTMLElement,
+  prompts: readonly (readonly [Action, label: string])[],
+): () => void {
+  const place = document.createElement('span');
+  const draw = () =>
+    place.replaceChildren(
+      ...prompts.flatMap(([action, label]) => {
+        if (!hasKey(action)) return [];
+        const key = document.createElement('kbd');
+        key.textContent = keyOf(action);
+        return [' ', key, ` ${label}`];
+      }),
+    );
+  draw();
+  element.append(place);
+  return input.deviceChanged.on(draw);
 }
 
 export class Offers {
   readonly #root = document.createElement('div');
   #lines: Line[] = [];
+  readonly #buttons = new OfferedButtons(['agree', 'refuse']);
   readonly #statuses = new Map<string, Status>();
   readonly #undo: (() => void)[];
 
@@ -77,16 +93,23 @@ export class Offers {
     const element = document.createElement('p');
     const { text, lapsesAfterMs } = offer;
     element.textContent = text;
-    keyPrompt(element, 'agree', t('offer.yes'));
     // A pad has no button to refuse: requests lapse.
-    if (hasKey('refuse')) keyPrompt(element, 'refuse', t('offer.no'));
+    const endPrompts = addPrompts(element, [
+      ['agree', t('offer.yes')],
+      ['refuse', t('offer.no')],
+    ]);
     const lapse = () => {
       this.#take(offer.key);
       offer.answer(null);
     };
     const timer = lapsesAfterMs === undefined ? undefined : setTimeout(lapse, lapsesAfterMs);
-    this.#lines.push({ offer, element, timer });
+    const stop = () => {
+      clearTimeout(timer);
+      endPrompts();
+    };
+    this.#lines.push({ offer, element, stop });
     this.#root.append(element);
+    this.#buttons.show(true);
   }
 
   /** Shows a status line above the requests. Another call with the same key replaces it. */
@@ -99,8 +122,12 @@ export class Offers {
     element.append(words);
     let stop = () => {};
     if (holds) {
-      keyPrompt(element, holds.action, holds.label);
-      stop = whenHeld(holds.action, element, holds.act);
+      const endPrompts = addPrompts(element, [[holds.action, holds.label]]);
+      const endHold = whenHeld(holds.action, element, holds.act);
+      stop = () => {
+        endPrompts();
+        endHold();
+      };
     }
     this.#statuses.set(key, { element, words, stop });
     this.#root.prepend(element);
@@ -126,9 +153,10 @@ export class Offers {
   #take(key: string | undefined): Offer | null {
     const line = this.#lines.find(({ offer }) => offer.key === key);
     if (!line) return null;
-    clearTimeout(line.timer);
+    line.stop();
     line.element.remove();
     this.#lines = this.#lines.filter((other) => other !== line);
+    this.#buttons.show(this.#lines.length > 0);
     return line.offer;
   }
 
@@ -151,6 +179,8 @@ export class Offers {
  */
 function whenHeld(action: Action, element: HTMLElement, act: () => void): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
+  const button = new OfferedButtons([action]);
+  button.show(true);
   element.style.setProperty('--hold', `${HOLD_MS}ms`);
   const release = () => {
     clearInterval(timer);
@@ -170,5 +200,6 @@ function whenHeld(action: Action, element: HTMLElement, act: () => void): () => 
   return () => {
     release();
     undo();
+    button.show(false);
   };
 }

@@ -23,6 +23,7 @@ import { burden, goldWeight, isHeldByGold } from '../../rules/items/weight';
 import { updateSatiation } from '../../rules/magic/lycanthropy';
 import { switches } from '../../rules/switches';
 import { activeEffectName, nameOf } from '../../rules/tableNames';
+import { OfferedButtons } from '../../systems/input/handButtons';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -86,6 +87,8 @@ export class PlayerLife {
   readonly #strokes: Strokes;
   readonly #jumpedFrom: MutableVec3 = [0, 0, 0];
   #isJumping = false;
+
+  readonly #floatButtons = new OfferedButtons(['floatUp', 'floatDown']);
 
   constructor(
     private readonly world: WorldRuntime,
@@ -162,6 +165,7 @@ export class PlayerLife {
     const { floats } = this.world.hands;
     // The dead come down, where friends can reach them.
     body.levitating = !this.world.combat.isPlayerDown() && (this.#movementSpells?.levitates || floats);
+    this.#floatButtons.show(body.levitating);
     if (floats) this.#floated = true;
     else if (body.grounded) this.#floated = false;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
@@ -261,6 +265,7 @@ export class PlayerLife {
   }
 
   end(): void {
+    this.#floatButtons.show(false);
     for (const undo of this.#undo) undo();
   }
 }

@@ -43,7 +43,7 @@ export class SwingKeys {
     const raised = pitch - this.#pitch;
     this.#yaw = yaw;
     this.#pitch = pitch;
-    const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
+    const clicks = readSetting('Controls', 'ClickToAttack') || input.device !== 'keys';
     const asked = clicks ? this.#click(behindShield) : this.#gesture.read(this.held, turned, raised, seconds);
     // The step is limited: on a slow machine a tap can last two long frames.
     this.#heldFor = this.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER_S / 3) : 0;

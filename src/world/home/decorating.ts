@@ -76,7 +76,6 @@ export class Decorating {
     this.#deck?.setStill(true);
     this.furnishing.arranging = true;
     this.#refresh();
-    this.#bar.show(decorKeys(false));
   }
 
   #blockHands(taken: boolean): void {
@@ -132,7 +131,6 @@ export class Decorating {
   #take(held: HeldPiece, source: Source): void {
     this.#loading?.end();
     this.#hand = { held, source, fits: false };
-    this.#bar.show(decorKeys(true));
   }
 
   /** Updates which pieces are shown, and which can be picked up. */
@@ -176,7 +174,6 @@ export class Decorating {
   #emptyHand(hand: InHand): void {
     this.#hand = null;
     hand.held.release();
-    this.#bar.show(decorKeys(false));
     this.furnishing.lifted = null;
     this.#refresh();
   }
@@ -194,6 +191,8 @@ export class Decorating {
       if (isPlaced && hand.fits) this.#setDown(hand, place);
       else if (input.pressed('swingWeapon')) this.#putBack();
     }
+    // Every time, as the player may pick up another device.
+    if (this.#session) this.#bar.show(decorKeys(this.#hand !== null));
   }
 
   #choose(): void {

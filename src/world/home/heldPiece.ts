@@ -11,6 +11,7 @@ import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import { type Action, type KeyCode, PAD_CROSS } from '../../systems/input/actions';
+import { OfferedButtons } from '../../systems/input/handButtons';
 import { input } from '../../systems/input/input';
 import type { Uses } from '../uses';
 
@@ -46,6 +47,7 @@ export class HeldPiece {
   #batch: BillboardBatch | null = null;
   #raised = 0;
   readonly #releaseCross: () => void;
+  readonly #buttons = new OfferedButtons(['turnLeft', 'turnRight', 'floatUp', 'floatDown']);
   /** The ring on the surface where the piece would stand. Empty if no surface is in reach. */
   #ring: readonly DecalMark[] = [];
 
@@ -58,6 +60,7 @@ export class HeldPiece {
   ) {
     input.movesPiece = true;
     this.#releaseCross = input.claim(Object.values(PAD_CROSS));
+    this.#buttons.show(true);
   }
 
   turn(seconds: number): void {
@@ -148,6 +151,7 @@ export class HeldPiece {
   release(): void {
     input.movesPiece = false;
     this.#releaseCross();
+    this.#buttons.show(false);
     this.#batch?.release();
     this.#batch = null;
   }

@@ -18,7 +18,7 @@ import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { decorKeys } from '../../ui/home/decorBar';
-import { KeyBar, type KeyRow } from '../../ui/hud/keyBar';
+import { KeyBar } from '../../ui/hud/keyBar';
 import { HeldPiece } from '../home/heldPiece';
 import { BOAT_KEY } from '../sailing/boatView';
 import type { WorldRuntime } from '../worldRuntime';
@@ -93,11 +93,6 @@ export class PlaceBuilding {
     return this.site.poi !== null && !this.world.sharesLand;
   }
 
-  /** The last row explains flying. */
-  #keys(holding: boolean): readonly KeyRow[] {
-    return decorKeys(holding).slice(0, this.#mayFloat ? undefined : -1);
-  }
-
   get lifted(): PoiPart | PoiLight | null {
     return this.#hand?.load.from ?? null;
   }
@@ -107,7 +102,6 @@ export class PlaceBuilding {
     if (this.on || hands.full) return;
     this.on = true;
     hands.full = true;
-    this.#bar.show(this.#keys(false));
     this.refresh();
   }
 
@@ -137,7 +131,6 @@ export class PlaceBuilding {
     if (!this.on) return;
     this.#putBack();
     this.#hand = { load, held: new HeldPiece(this.world, stage, piece), at: [0, 0, 0], yaw: 0, fits: false };
-    this.#bar.show(this.#keys(true));
     this.refresh();
   }
 
@@ -154,7 +147,6 @@ export class PlaceBuilding {
     if (!hand) return;
     this.#hand = null;
     hand.held.release();
-    this.#bar.show(this.#keys(false));
     this.refresh();
   }
 
@@ -190,15 +182,15 @@ export class PlaceBuilding {
     const isHere = away < POI_RADIUS;
     world.hands.floats = isHere && this.#mayFloat;
     const hand = this.#hand;
-    if (!hand) {
-      if (isHere) this.#choose();
-      else this.stop();
-      return;
-    }
-    hand.held.turn(seconds);
-    this.#aim(hand, isHere);
-    if (input.pressed('activate') && hand.fits) this.#setDown(hand);
-    else if (input.pressed('swingWeapon')) this.#putBack();
+    if (hand) {
+      hand.held.turn(seconds);
+      this.#aim(hand, isHere);
+      if (input.pressed('activate') && hand.fits) this.#setDown(hand);
+      else if (input.pressed('swingWeapon')) this.#putBack();
+    } else if (isHere) this.#choose();
+    else this.stop();
+    // Every time, as the player may pick up another device.
+    if (this.on) this.#bar.show(decorKeys(this.#hand !== null, this.#mayFloat));
   }
 
   #choose(): void {
@@ -212,7 +204,6 @@ export class PlaceBuilding {
     this.#putBack();
     load.setDown(at, ((Math.round(yaw * DEGREES) % 360) + 360) % 360);
     this.refresh();
-    if (!this.#hand) this.#bar.show(this.#keys(false));
   }
 
   #aim(hand: InHand, isHere: boolean): void {

@@ -17,6 +17,7 @@ import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
+import { OfferedButtons } from '../../systems/input/handButtons';
 import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { sentences } from '../../text/compose';
@@ -101,6 +102,7 @@ export class RoadJourney {
   /** Still in the town where the journey began. */
   #leaving = false;
   #stepsPerFrame = DEFAULT_SPEED;
+  readonly #buttons = new OfferedButtons(Object.values(PACE_KEYS.touch));
   /** What the key bar shows now. */
   #shownKeys: { readonly left: number; readonly haste: number; readonly device?: Device } = NOTHING_SHOWN;
   /** The minimap stays visible after the journey. */
@@ -241,6 +243,7 @@ export class RoadJourney {
 
   #started(): void {
     const { world } = this;
+    this.#buttons.show(true);
     world.stepsPerFrame = this.#stepsPerFrame;
     if (!this.#settings.firstPerson) this.#view.begin();
     this.#restoreView ??= hideForJourney(world, this.#settings);
@@ -285,6 +288,7 @@ export class RoadJourney {
   }
 
   #stopped(): void {
+    this.#buttons.show(false);
     this.world.stepsPerFrame = 0;
     this.world.control.pilot = null;
     this.#view.end();

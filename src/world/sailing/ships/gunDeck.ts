@@ -8,6 +8,7 @@ import type { MutableVec3 } from '../../../core/units';
 import { hullShare, type Shot } from '../../../life/sea/condition';
 import { piecesIn, stow } from '../../../life/sea/goods';
 import { RANGE, rangeOfLook, type Side, sideTowards } from '../../../life/sea/gunnery';
+import { OfferedButtons } from '../../../systems/input/handButtons';
 import { input } from '../../../systems/input/input';
 import { keyOf } from '../../../systems/input/keyOf';
 import { readModSetting } from '../../../systems/settings/modSettings';
@@ -46,6 +47,7 @@ export class GunDeck {
   #range = 0;
   #lift = 0;
   readonly #panel: ShipPanel;
+  readonly #buttons = new OfferedButtons(['swingWeapon', CHANGES_SHOT.touch]);
   readonly #mark: MutableVec3 = [0, 0, 0];
   readonly #undo: (() => void)[];
 
@@ -71,6 +73,7 @@ export class GunDeck {
     const { camera } = this.world.control;
     const isArmed = boat !== null && boat.hull.guns > 0 && readSetting('Naval', 'NavalCombat');
     this.#side = isArmed ? sideTowards(boat.motion.yaw, camera.yaw) : null;
+    this.#buttons.show(this.#side !== null);
     if (boat && this.#side !== null) this.#aim(boat, this.#side);
     else this.#aims = false;
     const lift = this.#aims && readSetting('Naval', 'AimCamera') ? AIM_CAMERA_LIFT : 0;
@@ -199,6 +202,7 @@ export class GunDeck {
 
   end(): void {
     this.#panel.end();
+    this.#buttons.show(false);
     for (const undo of this.#undo) undo();
   }
 }
