@@ -207,6 +207,12 @@ export class InnerScene implements Scene {
     return [x - ox, y - oy, z - oz];
   }
 
+  /** Where the player's feet will be once the lift below them has arrived. Saves have no movement half done. */
+  afterLift([x, y, z]: Vec3): Vec3 {
+    const [dx, dy, dz] = this.#group.wayLeft;
+    return [x + dx, y + dy, z + dz];
+  }
+
   /** The first marker of a kind, for example where a new character wakes up. */
   marked(kind: Marker['kind']): Arrival | null {
     for (const marker of this.markers()) if (marker.what.kind === kind) return marker;

@@ -207,6 +207,13 @@ export class StagedGroup implements PositionHolder {
     for (const part of this.#moving) part.offsetOrigin(dx, dz);
   }
 
+  /** Metres that the lift under the player has left to go. */
+  get wayLeft(): Vec3 {
+    const { stage } = this;
+    const lift = this.#moving.find(({ key }) => stage.standingOn(key).includes(stage.body));
+    return lift?.wayLeft ?? [0, 0, 0];
+  }
+
   /** Whether anything in it can move. */
   get moves(): boolean {
     return this.#moving.length > 0;

@@ -14,6 +14,9 @@ export type Motion =
   /** Radians around its own x, y and z axes. */
   | { readonly kind: 'turn'; readonly by: Vec3 };
 
+/** Accelerates at the start and slows down at the end. */
+const easedShare = (share: number): number => share * share * (3 - 2 * share);
+
 export class MovingPart {
   /** Position from 0, the start, to 1, the end. */
   share = 0;
@@ -52,6 +55,14 @@ export class MovingPart {
     this.#isPassable = false;
     this.#place();
     this.#solidify();
+  }
+
+  /** Metres that a lift has left to go. */
+  get wayLeft(): Vec3 {
+    if (this.motion.kind !== 'slide') return [0, 0, 0];
+    const share = this.target - easedShare(this.share);
+    const [dx, dy, dz] = this.motion.by;
+    return [dx * share, dy * share, dz * share];
   }
 
   offsetOrigin(dx: number, dz: number): void {
@@ -98,8 +109,7 @@ export class MovingPart {
   }
 
   #place(): void {
-    // Accelerates at the start and slows down at the end.
-    const share = this.share * this.share * (3 - 2 * this.share);
+    const share = easedShare(this.share);
     if (this.motion.kind === 'swing') {
       placeMatrix({ position: this.position, yaw: this.yaw + this.motion.angle * share }, this.matrix);
       return;

@@ -407,6 +407,10 @@ it('a lift carries everybody standing on it, and nobody next to it', () => {
   }
   pass(1);
   lift.target = 1;
+  pass(0.5, () => lift.update(1 / 60, stage.stage));
+  expect(rider.feet[1]).toBeGreaterThan(3);
+  // A game that is saved now places the player there.
+  expect(rider.feet[1] + lift.wayLeft[1]).toBeCloseTo(1, 2);
   pass(3, () => lift.update(1 / 60, stage.stage));
   expect([rider, watcher].map(({ feet }) => feet[1])).toEqual([expect.closeTo(1, 2), 4]);
 });
