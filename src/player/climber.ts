@@ -1,6 +1,6 @@
 /** Climbing: onto ledges, hanging from them, running up walls, and ladders. */
 
-import type { MutableVec3, Vec3 } from '../core/units';
+import { facing, type MutableVec3, type Vec3 } from '../core/units';
 import { CROUCH_HEIGHT, STEP } from './bodySizes';
 import { findLedge, type Ledge, nearestWall } from './ledges';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
@@ -78,6 +78,25 @@ export class Climber implements BodyGuide {
     const move = this.#move;
     if (!move) return this.#ledge;
     return move.kind === 'corner' && move.t < move.split ? move.hang : null;
+  }
+
+  /** Where the current move ends on firm ground; null without one. */
+  get landing(): Vec3 | null {
+    return this.#move && this.#move.kind !== 'wallrun' ? this.#move.to : null;
+  }
+
+  /** The body hangs from a ledge or clings to a bare wall. */
+  get isHolding(): boolean {
+    return this.#move === null && (this.#ledge !== null || this.#crawling);
+  }
+
+  /** Holds the ledge or wall in reach again after loading. The player may look away from the ledge. */
+  holdAgain(yaw: number): void {
+    for (let turn = 0; turn < 8 && this.enabled && !this.#ledge; turn++)
+      this.#tryCatch(facing(yaw + (turn * Math.PI) / 4));
+    this.#idle = 0;
+    this.clings = true;
+    this.#crawling = true;
   }
 
   get #gripSeconds(): number {

@@ -249,6 +249,32 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
 });
 
 test.each([
+  ['hanging from a ledge', 7, false],
+  ['clinging to a wall', 3, true],
+  ['climbing onto a ledge', 8, false],
+])('a body saved while %s does not fall after loading', (_, height, clings) => {
+  const world = courtyard();
+  box(world, 'block', [-15, 0, 4], [-9, 9, 8]);
+  const put = (position: Vec3) => {
+    const body = bodyAt(world, position);
+    const climber = new Climber(body);
+    climber.clings = clings;
+    const sitter = new Sitter(body, climber);
+    body.guide = sitter;
+    return { body, climber, sitter };
+  };
+  const saved = put([-12, height, 3.5]);
+  run(saved.body, 0.3, { z: 1 });
+  const { pos } = saved.body;
+  expect(saved.climber.isHolding || saved.climber.move !== null).toBe(true);
+
+  const { body, climber } = put([...saved.sitter.standingPlace]);
+  if (saved.climber.isHolding) climber.holdAgain(0);
+  run(body, 1, {});
+  expect(body.pos[1]).toBeGreaterThan(pos[1] - 0.05);
+});
+
+test.each([
   { name: 'a beginner jumps over a small gap', gap: 1.6, skill: 10, over: true },
   { name: 'but not over a wide one', gap: 2.8, skill: 10, over: false },
   { name: 'which needs more skill', gap: 2.8, skill: 80, over: true },

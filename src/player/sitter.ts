@@ -1,6 +1,7 @@
 /** Keeps the body on a seat until the player wants to move on. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
+import type { Climber } from './climber';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
 
 export interface Seat {
@@ -34,7 +35,7 @@ export class Sitter implements BodyGuide {
 
   constructor(
     private readonly body: PlayerMotor,
-    private readonly otherwise: BodyGuide,
+    private readonly climber: Climber,
   ) {}
 
   /** Null if the player is not sitting. */
@@ -42,9 +43,9 @@ export class Sitter implements BodyGuide {
     return this.#pose;
   }
 
-  /** The position of the feet, or where a sitting player will stand up. On the seat there is no room to stand. */
+  /** The position of the feet, or where a sitting or climbing player will stand. On a seat there is no room. */
   get standingPlace(): Vec3 {
-    return this.#pose ? this.#from : this.body.pos;
+    return this.#pose ? this.#from : (this.climber.landing ?? this.body.pos);
   }
 
   sit({ feet, yaw, top }: Seat): void {
@@ -62,12 +63,12 @@ export class Sitter implements BodyGuide {
 
   letGo(): void {
     this.#pose = null;
-    this.otherwise.letGo();
+    this.climber.letGo();
   }
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {
     const { body } = this;
-    if (!this.#pose) return this.otherwise.guide(seconds, wish, jump);
+    if (!this.#pose) return this.climber.guide(seconds, wish, jump);
     this.#seconds += seconds;
     if (this.#seconds > IGNORE_KEYS_S && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
       this.standUp();
@@ -86,7 +87,7 @@ export class Sitter implements BodyGuide {
       point[1] += dy;
       point[2] += dz;
     }
-    this.otherwise.shift(dx, dy, dz);
+    this.climber.shift(dx, dy, dz);
   }
 }
 

@@ -38,6 +38,7 @@ export async function returnToPlace(world: WorldRuntime, place: SavedPlace, name
         })
     : undefined;
   await bootExterior(world, place, goInside);
+  if (place.holds) world.control.climber.holdAgain(place.yaw);
 }
 
 /**

@@ -14,6 +14,8 @@ export interface SavedPlace {
   readonly outside: Vec3;
   readonly yaw: number;
   readonly pitch: number;
+  /** The player hangs from a ledge or clings to a wall. */
+  readonly holds?: boolean;
   readonly inside: {
     /** Key of the building. 0 for the dungeon under the place. */
     readonly buildingKey: number;
@@ -39,9 +41,10 @@ export function placeOf(world: Uses<'control' | 'controller' | 'streamer'>): Sav
     outside: [at[0] - corner[0], at[1] - corner[1], at[2] - corner[2]],
     yaw: control.camera.yaw,
     pitch: control.camera.pitch,
+    ...(control.climber.isHolding ? { holds: true } : {}),
     inside: inner && {
       buildingKey: inner.plan.savedAs,
-      position: inner.fromScene(feet),
+      position: inner.fromScene(inner.afterLift(feet)),
       outsideYaw: controller.outsideYaw,
       ...(scene.location ? { town: scene.location.storedName } : {}),
     },
@@ -59,6 +62,7 @@ export const SAVED_PLACE = v.object({
   outside: POINT,
   yaw: v.optional(v.number(), 0),
   pitch: v.optional(v.number(), 0),
+  holds: v.exactOptional(v.boolean()),
   inside: v.nullable(
     v.object({
       buildingKey: v.optional(v.number(), 0),

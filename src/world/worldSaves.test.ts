@@ -20,7 +20,7 @@ it('keeps the last save if the player saves while dying', () => {
     living: { section: empty('living') },
     controller: { memorySection: empty('memory'), outsidePosition: [0, 0, 0], inner: null },
     streamer: { pixelAt: () => ({ x: 1, y: 1 }), pixelTranslation: () => [0, 0, 0] },
-    control: { camera: { yaw: 0, pitch: 0 }, sitter: { standingPlace: [0, 0, 0] } },
+    control: { camera: { yaw: 0, pitch: 0 }, sitter: { standingPlace: [0, 0, 0] }, climber: {} },
     combat: { inBattle: () => false },
     others: { pledged: () => ({ items: [], gold: 0 }) },
     placeName: () => 'The Old Gate',
