@@ -120,6 +120,12 @@ export class Foe implements Creature {
     this.saved = OWNERS.wanderer.saved;
   }
 
+  /** It walks away, and is not there when the player comes back. */
+  leaveForGood(from: Fighter): void {
+    this.ai.leave(from);
+    this.saved = false;
+  }
+
   /** Whether it can be removed while the player is far away. */
   get isForgotten(): boolean {
     // Its remains may have an item that a quest needs.

@@ -319,7 +319,7 @@ export class HideoutCamps {
     if (left.some((foe) => !isThrall(foe, band))) return;
     for (const foe of left) {
       foe.leaveOwner();
-      foe.ai.leave(this.fights.player);
+      foe.leaveForGood(this.fights.player);
     }
     if (left.length > 0) hudText(t('lw.giants.thralls'));
     noteBand(this.bandKeys.looted, band);

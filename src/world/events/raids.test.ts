@@ -1,11 +1,15 @@
 /** Each friend has an own game in the same shared world. */
 
 import { expect, test } from 'vitest';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
+import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
+import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
+import { FoeMemory } from '../fights/foeMemory';
 import { testWorld } from '../testWorld';
 import type { OpenFires } from './openFires';
 import { Raids } from './raids';
@@ -22,27 +26,30 @@ function raidToday() {
 
 function friendIn(minute: number, before: (raids: Raids) => void = () => {}, level = 5) {
   const played = new Emitter<[seconds: number]>();
+  const clock = { worldMinutes: minute, ownMinutes: 0, worldPace: PACE };
   const world = testWorld({
     played,
     sharesLand: true,
     player: testCharacter({ level }),
-    clock: { worldMinutes: minute, worldPace: PACE },
+    clock,
     location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
     controller: { mode: 'interior', scene: { stage: { creatures: { all: [] } } } },
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => 0 } },
+    sceneAnchor: () => [0, 0, 0],
   });
   const { townFreed, foeDied } = world.events;
-  const raids = new Raids(world, { stage: null } as unknown as Fights, {} as OpenFires, {
-    moreGuards: () => 0,
-  });
+  world.homes.keepsScene.answer('holdings', () => false);
+  const memory = new FoeMemory(world);
+  const fights = { stage: null, removeAbsentFoes: memory.removeFoes.bind(memory) };
+  const raids = new Raids(world, fights as unknown as Fights, {} as OpenFires, { moreGuards: () => 0 });
   let isFree = false;
   townFreed.on(() => {
     isFree = true;
   });
   before(raids);
   played.emit(2);
-  return { raids, foeDied, played, isFree: () => isFree };
+  return { raids, foeDied, played, clock, memory, fights, isFree: () => isFree };
 }
 
 test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
@@ -127,3 +134,21 @@ test('players who were there from the start are rewarded, and players who arrive
   ben.foeDied.emit(raider, true, null);
   expect([ben.isFree(), counted]).toEqual([false, 0]);
 });
+
+test.each(['street', 'inn'])(
+  'raiders who withdraw while the player is in the %s are not there later',
+  async (place) => {
+    const { begins, ends } = raidToday();
+    const { played, clock, memory, fights } = friendIn(begins + 1);
+    const { stage } = testFight();
+    stage.add(createFoe(FOE.Orc, 1, stage.random), { feet: [0, 0, 5], yaw: 0, owner: 'raid' });
+    if (place === 'inn') memory.save('exterior', stage, true);
+    else Object.assign(fights, { stage });
+    clock.worldMinutes = ends;
+    played.emit(2);
+    if (place === 'street') memory.save('exterior', stage, true);
+    const { stage: later } = testFight();
+    await memory.restore('exterior', later, null);
+    expect(later.foes).toEqual([]);
+  },
+);

@@ -213,7 +213,9 @@ export class Raids {
   }
 
   #sendRaidersAway(): void {
-    for (const { ai } of this.#raiders()) ai.leave(this.fights.player);
+    for (const foe of this.#raiders()) foe.leaveForGood(this.fights.player);
+    // The player may be in a house.
+    this.fights.removeAbsentFoes(({ owner }) => owner === 'raid');
   }
 
   async #addRaider({ kind, key }: Raid): Promise<void> {

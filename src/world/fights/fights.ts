@@ -49,7 +49,7 @@ import type { FoeCall } from '../subjects/combat';
 import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import { watchCombatRules } from './combatRules';
-import { FoeMemory, SAVED_FOES } from './foeMemory';
+import { FoeMemory, SAVED_FOES, type SavedFoe } from './foeMemory';
 import { shakeView } from './hurtShake';
 import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
@@ -333,9 +333,9 @@ export class Fights implements FightHost, OwnFight {
     this.#foe = null;
   }
 
-  /** Removes a quest's living foes from the scenes that the player has left. */
-  removeAbsentFoes(ref: QuestRef): void {
-    this.#memory.removeFoes(ref);
+  /** Removes living foes from the scenes that the player has left. */
+  removeAbsentFoes(isGone: (foe: SavedFoe) => boolean): void {
+    this.#memory.removeFoes(isGone);
   }
 
   /** Removes a quest's item from the foes and bodies in the scenes that the player has left. */

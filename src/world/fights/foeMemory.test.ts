@@ -120,7 +120,7 @@ it('a foe that its quest has removed while the player was away is gone', async (
   memory.save('exterior', stage, true);
   const { stage: later } = testFight();
   const coming = memory.restore('exterior', later, null);
-  memory.removeFoes({ uid: 3, symbol: '_ghost' });
+  memory.removeFoes(({ quest }) => quest?.symbol === '_ghost');
   await coming;
   expect(later.foes.map(({ key }) => key)).toEqual([ghosts[1]!.key]);
 });

@@ -34,7 +34,7 @@ export const SAVED_FOES = savedForm('foes', book(savedScene, MAX_SCENES + 30));
 const isPlayers = ({ owner, items }: SavedScene['piles'][number]): boolean =>
   owner === DROPPED || (owner === STORED && items.length > 0);
 
-type SavedFoe = NonNullable<SavedScene['foes']>[number];
+export type SavedFoe = NonNullable<SavedScene['foes']>[number];
 
 /** What stays of a scene when new foes replace the old ones. */
 const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
@@ -113,10 +113,9 @@ export class FoeMemory {
     return comeBack();
   }
 
-  /** Removes a quest's living foes from all saved scenes. */
-  removeFoes(ref: QuestRef): void {
-    const isTheirs = isOfQuest(ref);
-    this.#changeFoes((foe) => (foe.diedAt === null && isTheirs(foe) ? [] : [foe]));
+  /** Removes living foes from all saved scenes. */
+  removeFoes(isGone: (foe: SavedFoe) => boolean): void {
+    this.#changeFoes((foe) => (foe.diedAt === null && isGone(foe) ? [] : [foe]));
   }
 
   /** Removes a quest's item from the foes and bodies of all saved scenes. */

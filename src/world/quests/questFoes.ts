@@ -172,7 +172,7 @@ export class QuestFoes {
       // One that now accompanies the player was only stunned, even by a deadly blow.
       const isUp = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol)?.companion;
       for (const foe of isUp ? this.#of(ref) : this.#livingOf(ref)) this.fights.stage?.remove(foe);
-      this.fights.removeAbsentFoes(ref);
+      this.fights.removeAbsentFoes(isOfQuest(ref));
     },
     killFoes: (ref, most = Number.POSITIVE_INFINITY) => {
       // A friend has killed some. Those who are fought together here have fallen, or will.
