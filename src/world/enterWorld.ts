@@ -380,6 +380,8 @@ function endAtDeath(
   fights.fallen.on(() => {
     // In the shared world they do not pause the game. What the player did in them now would not be saved.
     closeAllWindows();
+    // Also below a death video, during which the keys still work.
+    world.control.fall();
     const { player, others } = world;
     const gate = others.checkpointGate();
     const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * GOLD_LOST_AT_DEATH) : 0;

@@ -107,3 +107,38 @@ test('a player who has kept running sits down, and stays seated', () => {
   expect(control.sitter.seatPose()).not.toBeNull();
   control.close();
 });
+
+test('a player who dies on a wall that they climb by magic falls off it', () => {
+  const world = new SolidWorld();
+  // prettier-ignore
+  const wall = [-9, 0, 1, 9, 0, 1, -9, 20, 1, 9, 20, 1];
+  const floor = [-9, 0, -9, 9, 0, -9, -9, 0, 9, 9, 0, 9];
+  for (const [key, corners] of Object.entries({ wall, floor }))
+    world.addMesh(
+      key,
+      corners,
+      [0, 1, 2, 1, 3, 2, 0, 2, 1, 1, 2, 3],
+      [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+    );
+  const body = new PlayerMotor(world);
+  body.place([0, 0, 0.5]);
+  const input = {
+    takeLook: () => ({ yaw: 0, pitch: 0 }),
+    move: () => ({ x: 0, y: 1 }),
+    held: () => false,
+    pressed: () => false,
+  };
+  const control = new PlayerControl(body, input as unknown as Input);
+  control.climber.clings = true;
+  const heightAfter = (seconds: number) => {
+    for (let step = 0; step < seconds * 20; step++) {
+      control.update(0.05);
+      control.move(0.05);
+    }
+    return Math.round(body.pos[1]);
+  };
+  const climbed = heightAfter(3);
+  control.fall();
+  expect([climbed > 2, heightAfter(3)]).toEqual([true, 0]);
+  control.close();
+});

@@ -92,9 +92,10 @@ export class PlayerControl implements PositionHolder {
     this.camera.fieldOfView = 2 * Math.atan(Math.tan(this.#fieldOfView / 2) / times);
   }
 
-  /** The player has died: stops all movement and sinks the camera to the ground. */
+  /** The player has died: stops all movement, lets go of walls, and sinks the camera to the ground. */
   fall(): void {
     this.#fallen = 0;
+    this.climber.letGo();
   }
 
   /** Whether the player wants to run, however fast the body is. */

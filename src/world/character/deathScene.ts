@@ -68,11 +68,10 @@ export function deathVideo(
   };
 }
 
-/** Lets the camera sink to the ground while the view fades out. */
+/** The view fades out once the camera has sunk to the ground. */
 export function fallDown(world: Uses<'control' | 'until'>, stage: HTMLElement): DeathOptions['play'] {
   return async (begin) => {
     begin();
-    world.control.fall();
     await world.until(() => world.control.fallen === 1);
     const veil = document.createElement('div');
     veil.style.cssText = 'position:absolute;inset:0;background:#0a0202;pointer-events:none';

@@ -485,6 +485,8 @@ export class Fights implements FightHost, OwnFight {
   }
 
   playerStruck(lost: number, from: Fighter | null, by?: Mishap): void {
+    // The fall of the body is not what has killed the player.
+    if (this.#down) return;
     if (lost > 0) {
       this.#lastAttacker = from;
       if (by) this.setCauseOfDeath(by);
