@@ -6,7 +6,6 @@ import type { MutableVec3 } from '../../core/units';
 import { sunDirection } from '../../land/weather/heavens';
 import type { Living } from '../../life/towns/livingTown';
 import { isDead } from '../../rules/character/vitals';
-import type { Entity } from '../../rules/entity';
 import { effectType } from '../../rules/magic/effects';
 import {
   frightenRoar,
@@ -15,8 +14,6 @@ import {
   lycanthropeAttackVoice,
   lycanthropeMoveSound,
   morphSelf,
-  racialSuppressInventory,
-  racialSuppressTalk,
   updateSatiation,
 } from '../../rules/magic/lycanthropy';
 import { feed, liveVampirism, standInSun } from '../../rules/magic/vampirism';
@@ -27,6 +24,7 @@ import type { Fights } from '../fights/fights';
 import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
+import { talkRefusal } from './refusals';
 
 const SHAPECHANGE = effectType('shapechange');
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
@@ -44,14 +42,6 @@ const WITNESS_RANGE_M = 20;
 const MAX_WITNESSES = 3;
 /** Metres within which foes may flee from the roar. */
 const ROAR_RANGE_M = 20;
-
-/** Why the player cannot open the pack now, for example as a beast. Null if they can. */
-export const handsRefusal = (player: Entity): string | null =>
-  racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
-
-/** Why people do not talk with the player, who is a beast now. Null if they do. */
-export const talkRefusal = (player: Entity): string | null =>
-  racialSuppressTalk(player) ? t('lycanthropy.noResponse') : null;
 
 export class Curses {
   readonly #undo: (() => void)[];

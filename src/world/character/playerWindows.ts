@@ -31,9 +31,9 @@ import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { Fights } from '../fights/fights';
 import { mayInterrupt } from '../mayInterrupt';
 import type { WorldRuntime } from '../worldRuntime';
-import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
 import { QuickLoot } from './quickLoot';
+import { handsRefusal } from './refusals';
 import type { Resting } from './resting';
 
 /** Metres within which the inventory opens a pile that the player has dropped. */
@@ -155,9 +155,9 @@ export class PlayerWindows {
   ): void {
     const { world } = this;
     if (world.combat.isPlayerDown()) return;
-    const pawed = handsRefusal(world.player);
-    if (pawed) {
-      hudText(pawed);
+    const refusal = handsRefusal(world.player);
+    if (refusal) {
+      hudText(refusal);
       return;
     }
     const before = countsOf(world.player);
@@ -226,9 +226,9 @@ export class PlayerWindows {
 
   #pickMagicItem(): void {
     const { player } = this.world;
-    const pawed = handsRefusal(player);
-    if (pawed) {
-      hudText(pawed);
+    const refusal = handsRefusal(player);
+    if (refusal) {
+      hudText(refusal);
       return;
     }
     const things = player.items.filter((item) => hasUse(item) && !isBroken(item));

@@ -17,7 +17,7 @@ import { LootList } from '../../ui/hud/lootList';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
-import { handsRefusal } from './curses';
+import { handsRefusal } from './refusals';
 
 type Wish = 'one' | 'all' | 'window';
 /** After the last item the player may still turn the wheel, which would move the view. */

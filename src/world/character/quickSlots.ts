@@ -1,7 +1,6 @@
 /** Quick slots: keys that cast a spell, draw a weapon, drink a potion or light a torch without a window. */
 
 import { savedForm, section } from '../../core/saveSection';
-import { isAffected } from '../../rules/character/attributes';
 import {
   findQuick,
   isSpell,
@@ -33,8 +32,8 @@ import { wearItem } from '../../ui/inventory/wearItem';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
+import { handsRefusal } from './refusals';
 
 /** Seconds between updates of the bar, and for which a weapon change waits until the arm is free. */
 const UPDATE_INTERVAL_S = 0.15;
@@ -96,7 +95,7 @@ export class QuickSlots implements QuickShelf {
 
   #useItem(item: ItemRecord): void {
     const { world, fights } = this;
-    const refused = isAffected(world.player, 'paralyze') ? t('combat.held') : handsRefusal(world.player);
+    const refused = handsRefusal(world.player);
     if (refused) hudText(refused);
     else if (weaponKind(item) || (slotsFor(item).length > 0 && !hasUse(item))) this.#toggleEquipped(item);
     else {

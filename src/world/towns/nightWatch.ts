@@ -27,7 +27,7 @@ import type { StageDoor } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
-import { talkRefusal } from '../character/curses';
+import { talkRefusal } from '../character/refusals';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { isSeen } from './onlookers';

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import { addEffect } from '../../rules/magic/activeEffects';
 import { testCharacter } from '../../rules/testCharacter';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import type { Thing } from '../../scenes/things';
@@ -59,7 +60,12 @@ test('after a save, a robbed purse stays empty and a picked door stays open unti
 });
 
 test('the mode for talking reaches people, but opens no doors and chests', () => {
-  const world = testWorld({ controller: { entered: new Emitter() }, arrived: new Emitter() });
+  const world = testWorld({
+    player: testCharacter(),
+    controller: { entered: new Emitter() },
+    arrived: new Emitter(),
+  });
+  world.combat.isPlayerDown.answer('fights', () => false);
   const thieving = new Thieving(world, {} as Fights);
   const used = () =>
     (['person', 'portal', 'loot'] as const).filter((kind) => {
@@ -70,4 +76,24 @@ test('the mode for talking reaches people, but opens no doors and chests', () =>
   expect(used()).toEqual(['person', 'portal', 'loot']);
   thieving.mode = 'talk';
   expect(used()).toEqual(['person']);
+});
+
+test.each([
+  { state: 'healthy', uses: 1 },
+  { state: 'paralysed', uses: 0 },
+  { state: 'dead', uses: 0 },
+])('a $state player uses the door in front of them: $uses', ({ state, uses }) => {
+  const player = testCharacter();
+  if (state === 'paralysed')
+    addEffect(player, { kind: 'paralyze', source: 'bite', name: '', magnitude: 0, minutesLeft: 1 });
+  const world = testWorld({
+    player,
+    controller: { entered: new Emitter<[Scene]>() },
+    arrived: new Emitter(),
+  });
+  world.combat.isPlayerDown.answer('fights', () => state === 'dead');
+  new Thieving(world, {} as Fights);
+  const use = vi.fn();
+  world.hands.touch({ kind: 'portal', use } as unknown as Thing);
+  expect(use).toHaveBeenCalledTimes(uses);
 });

@@ -22,6 +22,7 @@ import { keyOf } from '../../systems/input/keyOf';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { handsRefusal, touchRefusal } from '../character/refusals';
 import type { Fights } from '../fights/fights';
 import { bystander } from '../fights/violence';
 import type { Refusal } from '../subjects/doors';
@@ -84,13 +85,19 @@ export class Thieving {
       this.mode === 'grab' ? '' : t(`steal.manner.${this.mode}`, { key: keyOf('grabMode') }),
     );
     hands.touch.answer('thieving', (thing) => {
+      // The keys still work while the player falls: they must not go through a door.
+      if (world.combat.isPlayerDown()) return;
+      const refusal = touchRefusal(world.player);
       if (this.mode === 'info') hudText(thing.name() ?? '');
+      else if (refusal) hudText(refusal);
       else if (this.mode === 'talk' && !LIVING.includes(thing.kind)) hudText(t('steal.mode.talk'));
       else thing.use();
     });
     talk.begins.answer('thieving', (person) => {
       if (this.mode !== 'steal') return null;
-      this.#pickPocket(person);
+      const refusal = handsRefusal(world.player);
+      if (refusal) hudText(refusal);
+      else this.#pickPocket(person);
       return true;
     });
     doors.breakIn.answer('thieving', (site, closed, work) => {
