@@ -6,6 +6,8 @@ import type { Vec3 } from '../../core/units';
 import type { MiniGame, MiniGameResult } from '../../rules/crafts/minigames/minigame';
 import { input } from '../../systems/input/input';
 import { ReticleHand } from '../../ui/crafts/reticleHand';
+import { hudText } from '../../ui/notify';
+import { handsRefusal } from '../character/refusals';
 import { playHands } from '../handSounds';
 import type { Uses } from '../uses';
 
@@ -35,7 +37,7 @@ export class Gathering {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'combat' | 'control' | 'controller' | 'departing' | 'hands' | 'playAt' | 'played'
+      'body' | 'combat' | 'control' | 'controller' | 'departing' | 'hands' | 'playAt' | 'played' | 'player'
     >,
     stage: HTMLElement,
   ) {
@@ -49,6 +51,11 @@ export class Gathering {
   }
 
   begin(work: GatheringWork): void {
+    const refusal = handsRefusal(this.world.player);
+    if (refusal) {
+      hudText(refusal);
+      return;
+    }
     this.#work = work;
     this.#fresh = true;
   }

@@ -21,6 +21,7 @@ import { t } from '../../text/textManager';
 import { type StationHost, showStation } from '../../ui/crafts/stationWindow';
 import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
+import { handsRefusal } from '../character/refusals';
 import type { Furnishing } from '../home/furnishing';
 import type { WorldRuntime } from '../worldRuntime';
 import { apothecarySteps } from './apothecary';
@@ -195,6 +196,11 @@ export class Stations {
 
   #open(stations: readonly StationId[], first: StationId, at: StationHost['at']): void {
     const { work, world, furnishing } = this;
+    const refusal = handsRefusal(world.player);
+    if (refusal) {
+      hudText(refusal);
+      return;
+    }
     const { site } = world.controller.scene;
     passPathDays(work.record, work.today);
     const apothecary = apothecarySteps(world);

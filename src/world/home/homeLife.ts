@@ -23,6 +23,7 @@ import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
+import { handsRefusal } from '../character/refusals';
 import type { TownServices } from '../towns/townServices';
 import type { Uses } from '../uses';
 import type { Decorating } from './decorating';
@@ -56,8 +57,9 @@ export class HomeLife {
 
   open(): void {
     const { place } = this.furnishing;
-    if (place) showDecorPanel(this.#host(place));
-    else hudText(t('decor.notHere'));
+    const refusal = place ? handsRefusal(this.world.player) : t('decor.notHere');
+    if (place && !refusal) showDecorPanel(this.#host(place));
+    else if (refusal) hudText(refusal);
   }
 
   /** Pieces bought here go to the joiner's stock, and can be placed in any house of the player's. */

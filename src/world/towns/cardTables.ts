@@ -12,6 +12,8 @@ import { cardPlayerOf } from '../../rules/cards/regulars';
 import { restingPlace } from '../../scenes/foes/itemPiles';
 import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
+import { hudText } from '../../ui/notify';
+import { handsRefusal } from '../character/refusals';
 import type { WorldRuntime } from '../worldRuntime';
 import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
@@ -41,9 +43,11 @@ export class CardTables {
     private readonly talk: TownTalk,
   ) {
     this.gambit = new GambitTables(world);
-    world.boards.playCards.answer('cardTables', (table) =>
-      showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table)),
-    );
+    world.boards.playCards.answer('cardTables', (table) => {
+      const refusal = handsRefusal(world.player);
+      if (refusal) hudText(refusal);
+      else showCardTable(this.#host(table, this.#companyAt(table)), this.#sitDown(table));
+    });
   }
 
   #companyAt([x, , z]: Vec3): StandingPerson[] {

@@ -5,6 +5,7 @@ import { accountClient } from '../../net/account/accountClient';
 import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
+import { talkRefusal } from '../character/refusals';
 import type { Uses } from '../uses';
 import type { TownServices } from './townServices';
 
@@ -21,7 +22,10 @@ async function earnTitle(): Promise<void> {
   else if (answer.code === 'auth') hudText(t('lamp.signin'));
 }
 
-export function lightLamps(world: Uses<'controller' | 'sharesLand'>, services: TownServices): () => void {
+export function lightLamps(
+  world: Uses<'controller' | 'player' | 'sharesLand'>,
+  services: TownServices,
+): () => void {
   const { controller } = world;
   let visits = 0;
   return controller.entered.on(({ site, stage }) => {
@@ -34,6 +38,11 @@ export function lightLamps(world: Uses<'controller' | 'sharesLand'>, services: T
     );
     if (!lamp) return;
     const speak = async () => {
+      const refusal = talkRefusal(world.player);
+      if (refusal) {
+        hudText(refusal);
+        return;
+      }
       const line = visits++ % CONVERSATIONS;
       const text = [t(`lamp.line.${line}a`), t(`lamp.line.${line}b`)];
       const buttons = [t('lamp.trade'), t('lamp.leave')];
