@@ -9,6 +9,7 @@ import { savedForm, section } from '../../core/saveSection';
 import { text } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
+import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { gallopFactor, giftsOf, pullFactor } from '../../rules/property/horse';
 import { CART_COVERS } from '../../rules/property/retextureSets';
 import {
@@ -323,7 +324,8 @@ export class Riding implements Buyer {
 
   /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
-    const { body, control } = this.world;
+    const { body, control, player } = this.world;
+    if (isTransformedLycanthrope(player)) return t('ride.beast');
     // Horses neither fly nor climb.
     if (this.#isAfloat || body.levitating || control.climber.hanging) return t('ride.notHere');
     if (this.#reach.whereabouts() === 'stabled') return this.#reach.stableName;
@@ -510,7 +512,10 @@ export class Riding implements Buyer {
     if (this.transport !== 'Foot') {
       // A journey or the recall spell may have led a rider to the deck of their ship, and a potion may lift them.
       const isOffLand = body.isPlayerSwimming || body.levitating || world.sea.afloat.first() !== null;
-      if (!hasHorse(world.player) || isOffLand) this.#getOff();
+      // The moon may call the beast out in the saddle.
+      const isBeast = isTransformedLycanthrope(world.player);
+      if (isBeast) hudText(t('ride.beast'));
+      if (!hasHorse(world.player) || isOffLand || isBeast) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
       this.#playHoofs(seconds, body.grounded ? speed : 0);
