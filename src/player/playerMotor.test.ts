@@ -115,6 +115,17 @@ test('the body swims in deep water, and leaves it at the shore', () => {
   expect(body.grounded).toBe(true);
 });
 
+test.each([
+  { who: 'who swims', pace: 1 },
+  { who: 'who carries too much to swim', pace: 0 },
+])('a diver $who comes up while they hold the key', ({ pace }) => {
+  const body = bodyAt(new SolidWorld(), [0, -6, 0]);
+  body.waterAt = () => 0;
+  body.pace = pace;
+  run(body, 20, { rise: 1 });
+  expect(body.eye[1]).toBeGreaterThan(0);
+});
+
 test('the body climbs out of a harbour basin onto the quay', () => {
   const world = new SolidWorld();
   box(world, 'bed', [-20, -6, -20], [20, -5, 20]);

@@ -468,11 +468,13 @@ export class PlayerMotor implements PositionHolder {
     // The player dives only when clearly looking up or down, and otherwise stays at the surface.
     const dive = Math.abs(wish.pitch) > size.SWIM.divesFrom ? Math.sin(wish.pitch) * forwards : 0;
     const up = clamp(wish.rise + (this.#sinceJumpWish < size.SWIM.kick ? 1 : 0), -1, 1);
-    const idle = dive === 0 && up === 0;
+    const stroke = (dive + up) * speed;
+    // Those who carry too much cannot swim: they drift up like those who do not try.
+    const idle = stroke === 0;
     const floating = clamp((depth - size.FLOAT_DEPTH) * size.SWIM.buoyancy, -size.SWIM.bobs, size.SWIM.bobs);
     let wishY = idle
       ? Math.min(floating, depth < size.FLOAT_DEPTH + size.SWIM.shallow ? floating : size.SWIM.drifts)
-      : (dive + up) * speed;
+      : stroke;
     // Swimming cannot lift the body out of the water, but levitation can.
     if (wishY > 0 && depth < size.FLOAT_DEPTH && !(this.levitating && up > 0)) wishY = floating;
     const share = gripOf(size.GRIP.water);
