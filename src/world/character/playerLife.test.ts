@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { MINUTES_PER_DAY, WorldClock } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
+import { addEffect } from '../../rules/magic/activeEffects';
 import { createLycanthropyCurse } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Fights } from '../fights/fights';
@@ -25,5 +26,38 @@ it.each([
   clock.advance((day - 0.5) * MINUTES_PER_DAY);
   life.catchUp({ atInns: true });
   expect(player.health === player.maxHealth).toBe(isWell);
+  life.end();
+});
+
+it.each([
+  { where: 'on foot', flies: true },
+  { where: 'on a journey by road', isWalking: true, flies: false },
+  { where: 'after their death', isDown: true, flies: false },
+])('levitating players fly $where: $flies', ({ isWalking = false, isDown = false, flies }) => {
+  const player = testCharacter();
+  addEffect(player, { kind: 'levitate', source: 'spell', name: '', magnitude: 0, minutesLeft: 9 });
+  const played = new Emitter<[number]>();
+  const body = {
+    pos: [0, 0, 0],
+    eye: [0, 0, 0],
+    velocity: [0, 0, 0],
+    levitating: false,
+    grounded: true,
+  } as const;
+  const world = testWorld({
+    player,
+    played,
+    body: { ...body, jumped: new Emitter(), landed: new Emitter() },
+    clock: new WorldClock(0),
+    control: { climber: {} },
+    controller: { scene: { waterAt: () => null } },
+  });
+  world.combat.isPlayerDown.answer('fights', () => isDown);
+  world.journeys.isWalking.answer('journey', () => isWalking);
+  world.mount.pace.answer('riding', () => 1);
+  world.mount.rides.answer('riding', () => false);
+  const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);
+  played.emit(0.1);
+  expect(world.body.levitating).toBe(flies);
   life.end();
 });

@@ -162,9 +162,12 @@ export class PlayerLife {
     this.#untilUpdate -= seconds;
     if (this.#untilUpdate <= 0 || gait !== this.#gait) this.#updateAbilities(gait);
     body.pace = carried * this.#pace;
-    const { floats } = this.world.hands;
-    // The dead come down, where friends can reach them.
-    body.levitating = !this.world.combat.isPlayerDown() && (this.#movementSpells?.levitates || floats);
+    const { hands, combat, journeys } = this.world;
+    const { floats } = hands;
+    // The dead come down, where friends can reach them. So do travellers on a road: they would fly straight on where it
+    // leads downhill, until the spell ends.
+    const isGrounded = combat.isPlayerDown() || journeys.isWalking();
+    body.levitating = !isGrounded && (this.#movementSpells?.levitates || floats);
     this.#floatButtons.show(body.levitating);
     if (floats) this.#floated = true;
     else if (body.grounded) this.#floated = false;
