@@ -234,6 +234,7 @@ export class Resting {
       noSleep: this.#sleepRefusal(place),
       begin: (kind, hours) => {
         session = new RestSession(kind);
+        if (kind === 'rest') world.mount.dismount();
         if (kind === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
         life.needs.byFire = camps && kind === 'rest';
         if (life.needs.byFire) this.#camp.open();
