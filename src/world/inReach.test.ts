@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { testCharacter } from '../rules/testCharacter';
 import type { SceneMode } from '../scenes/scene';
 import { canBeMet, isInReach } from './inReach';
 import { testWorld } from './testWorld';
@@ -10,6 +11,7 @@ interface Situation {
   readonly isAboard?: boolean;
   readonly isPrisoner?: boolean;
   readonly fights?: boolean;
+  readonly isBeast?: boolean;
 }
 
 it.each<[where: string, situation: Situation, letters: boolean, hunters: boolean]>([
@@ -21,9 +23,14 @@ it.each<[where: string, situation: Situation, letters: boolean, hunters: boolean
   ['on a ship at sea', { isAboard: true }, false, false],
   ['in a fight', { fights: true }, true, false],
   ['dead', { isDown: true }, false, false],
+  ['in the shape of a beast', { isBeast: true }, false, false],
 ])('a player %s is reached by letters and met by hunters as expected', (_, situation, letters, hunters) => {
   const { mode = 'exterior', swims = false } = situation;
+  const player = testCharacter({
+    racialOverride: { kind: 'werewolf', fedAt: 0, transformed: situation.isBeast ?? false },
+  });
   const world = testWorld({
+    player,
     body: { pos: [0, 0, 0], isPlayerSwimming: swims, groundKey: 'town/3' },
     controller: { mode },
   });

@@ -30,7 +30,6 @@ import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
-import { talkRefusal } from '../character/refusals';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { canBeMet } from '../inReach';
 import { beforeTown } from '../landings';
@@ -315,9 +314,8 @@ export class Wayfarers {
       if (name !== null) hudText(t('lw.raid.seen', { name }));
     }
     if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
-    // They let a beast pass, and a player whom they do not see.
-    const { player } = this.world;
-    if (talkRefusal(player) !== null || !isVisible(player)) return;
+    // They do not speak to a player whom they do not see.
+    if (!isVisible(this.world.player)) return;
     if (robs && !mayInterrupt(this.world)) return;
     this.#greeted.add(trip.key);
     if (robs) void this.#rob(party);
