@@ -40,6 +40,8 @@ interface Entry {
 
 export interface DoorEntry extends Entry, DoorLock {
   readonly kind: 'door';
+  /** The lock that it was built with. */
+  readonly firstLock: number;
   /** Key of the action that also moves the door. */
   movedBy: string | null;
 }
@@ -135,6 +137,7 @@ export class ActionRegistry {
       state: 'start',
       position: null,
       movedBy: null,
+      firstLock: lock,
       currentLockValue: lock,
     };
     this.#entries.set(entry.key, entry);
@@ -183,6 +186,13 @@ export class ActionRegistry {
     return [...this.#entries.values()].map(saved);
   }
 
+  /** Entries that are not as they were at first. */
+  get moved(): readonly SavedAction[] {
+    const isAsBuilt = (entry: ActionEntry) =>
+      !isAtEnd(entry) && (entry.kind === 'relay' || entry.currentLockValue === entry.firstLock);
+    return [...this.#entries.values()].filter((entry) => !isAsBuilt(entry)).map(saved);
+  }
+
   /** Runs a change and reports what it changed. Nested changes are reported once, by the outermost call. */
   _changed<T>(change: () => T): T {
     const before =
@@ -223,8 +233,11 @@ export class ActionRegistry {
   }
 }
 
+/** Also while it still moves there. */
+export const isAtEnd = ({ state }: Pick<Entry, 'state'>): boolean => state === 'end' || state === 'forwards';
+
 function saved(entry: ActionEntry): SavedAction {
-  const state = entry.state === 'end' || entry.state === 'forwards' ? 'end' : 'start';
+  const state = isAtEnd(entry) ? 'end' : 'start';
   return entry.kind === 'door'
     ? {
         key: entry.key,

@@ -2,16 +2,20 @@
 
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Body } from '../../../rules/online/messages';
-import type { ActionRegistry, SavedAction } from '../../../scenes/actions/actionRegistry';
+import { type ActionRegistry, isAtEnd, type SavedAction } from '../../../scenes/actions/actionRegistry';
 import type { Uses } from '../../uses';
 import { roomCorner } from '../sharedPlace';
 
 /** Metres from which a player can change a door: as far as an opening spell flies, and some steps more for delays. */
 const REACH_M = 32;
+/** Milliseconds in which the host may not know of a change yet. */
+const HOST_DELAY_MS = 2000;
 
 export class SharedDoors {
   /** Changes from other players are not sent back. */
   #applying = false;
+  /** When each thing was last moved. */
+  readonly #movedAt = new Map<string, number>();
 
   constructor(
     private readonly registry: ActionRegistry,
@@ -19,13 +23,14 @@ export class SharedDoors {
     private readonly world: Uses<'controller' | 'data' | 'streamer'>,
   ) {
     registry.onChanged = (rows) => {
+      for (const { key } of rows) this.#movedAt.set(key, performance.now());
       if (!this.#applying) client.send('doorsMoved', rows);
     };
   }
 
   /** Everything that is not in its original state, for players who come later. */
   get moved(): readonly SavedAction[] {
-    return this.registry.collectSaveData().filter(({ state }) => state === 'end');
+    return this.registry.moved;
   }
 
   /** The host may change everything, other players only what they can reach. */
@@ -42,6 +47,22 @@ export class SharedDoors {
     this.apply(rows.filter(({ key }) => allowed.has(key)));
   }
 
+  /**
+   * Takes over the host's state of the whole place. What it does not name is as it was at first, whatever the player
+   * remembers of an earlier visit.
+   */
+  applyWhole(moved: Body<'doorsMoved'>): void {
+    const { registry } = this;
+    const named = new Set(moved.map(({ key }) => key));
+    const back = registry.moved.flatMap(({ key }): Body<'doorsMoved'> => {
+      const entry = named.has(key) ? undefined : registry.get(key);
+      if (!entry) return [];
+      return [{ key, state: 'start', ...(entry.kind === 'door' && { currentLockValue: entry.firstLock }) }];
+    });
+    const since = performance.now() - HOST_DELAY_MS;
+    this.apply([...moved, ...back].filter(({ key }) => (this.#movedAt.get(key) ?? since) <= since));
+  }
+
   apply(rows: Body<'doorsMoved'>): void {
     const { registry } = this;
     this.#applying = true;
@@ -49,8 +70,7 @@ export class SharedDoors {
       const entry = registry.get(key);
       if (!entry) continue;
       if (entry.kind === 'door' && currentLockValue !== undefined) entry.currentLockValue = currentLockValue;
-      const isAtEnd = entry.state === 'end' || entry.state === 'forwards';
-      if ((state === 'end') !== isAtEnd) registry.toggle(entry);
+      if ((state === 'end') !== isAtEnd(entry)) registry.toggle(entry);
     }
     this.#applying = false;
   }

@@ -367,7 +367,7 @@ export class SharedFights {
 
   #takeWorld(from: string, { foes, moved, whole }: Body<'world'>): void {
     if (!this.#inDungeon || this.client.isHost()) return;
-    this.#doors?.apply(moved);
+    if (whole) this.#doors?.applyWhole(moved);
     this.#take(from, foes, true, whole);
   }
 

@@ -83,7 +83,7 @@ export class StoredPlace {
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
     this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client, this.world) : null;
-    this.#doors?.apply(this.#left?.moved ?? []);
+    if (this.#left) this.#doors?.applyWhole(this.#left.moved);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;
     });
