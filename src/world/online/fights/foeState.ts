@@ -75,7 +75,8 @@ export function foeStateOf(
   };
 }
 
-const MAX_FOES = 200;
+/** The most foes in one message. Dungeons have fewer. */
+export const MAX_FOES = 200;
 const [MAX_LEVEL, MAX_HEALTH, MAX_COORDINATE] = [100, 100_000, 1e6];
 const [MIN_SIZE, MAX_SIZE] = [0.3, 4];
 const [MIN_GROWN, MAX_GROWN] = [0.05, 2];

@@ -15,7 +15,7 @@ import { LASTING_HARM } from '../../../rules/online/kindSpell';
 import { type Body, MAX_EFFECTS, MAX_LOST_HEALTH } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe, FoeEntry } from '../../../scenes/foes/foe';
-import { createFoeOf, type FoeState } from './foeState';
+import { createFoeOf, type FoeState, MAX_FOES } from './foeState';
 
 /** How fast a puppet moves to its received position, per second. */
 const FOLLOW_RATE = 9;
@@ -68,18 +68,25 @@ export class Puppets {
     private readonly hurt: (owner: string, name: string, harm: FoeHarm) => boolean,
     /** The player with this id. */
     private readonly fighterOf: (id: string) => Fighter | null = () => null,
-    /** The most foes that are created for one player. */
-    private readonly maxFoes = Number.POSITIVE_INFINITY,
+    /** The most foes that are created for one player, remains included. */
+    private readonly maxFoes = MAX_FOES,
     /** What else this game knows of a foe that it creates. */
     private readonly entryOf: (name: string) => Partial<FoeEntry> = () => ({}),
   ) {}
 
-  /** Living foes of this owner, and those still loading. */
-  #countOf(owner: string): number {
-    const living = new Set(this.stage.foes.flatMap(({ key, dead }) => (dead ? [] : key)));
+  /**
+   * Makes room for one more foe of this owner: the oldest remains give way. Returns false if too many live, or are still
+   * loading.
+   */
+  #makeRoom(owner: string): boolean {
+    const here = new Map(this.stage.foes.map((foe) => [foe.key, foe]));
     for (const name of this.#brought.keys())
-      if (!living.has(name) && !this.#coming.has(name)) this.#brought.delete(name);
-    return [...this.#brought.values()].filter((one) => one === owner).length;
+      if (!here.has(name) && !this.#coming.has(name)) this.#brought.delete(name);
+    const own = [...this.#brought].flatMap(([name, one]) => (one === owner ? [name] : []));
+    if (own.length < this.maxFoes) return true;
+    const remains = own.map((name) => here.get(name)).find((foe) => foe?.dead && !foe.quest);
+    if (remains) this.remove(remains);
+    return remains !== undefined;
   }
 
   has(name: string): boolean {
@@ -153,7 +160,7 @@ export class Puppets {
       // The local foe with this name is of another kind: replace it.
       if (foe) this.remove(foe);
       else this.#all.delete(name);
-      if (health <= 0 || this.#coming.has(name) || this.#countOf(owner) >= this.maxFoes) return;
+      if (health <= 0 || this.#coming.has(name) || !this.#makeRoom(owner)) return;
       this.#brought.set(name, owner);
       void this.#bring(news, corner);
       return;

@@ -5,6 +5,7 @@ import type { UnknownRecord } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import { createFoe } from '../../../rules/foes/createFoe';
 import type { Body, MessageKind } from '../../../rules/online/messages';
+import { ActionRegistry } from '../../../scenes/actions/actionRegistry';
 import { testFight } from '../../../scenes/foes/testFights';
 import type { Fights } from '../../fights/fights';
 import { foeStateOf } from './foeState';
@@ -35,7 +36,7 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
     },
   } as unknown as RareziSessionClient;
   const world = outdoorWorld([0, 0, 0]);
-  Object.assign(world.controller, { mode, scene: { stage: { registry: {} } } });
+  Object.assign(world.controller, { mode, scene: { stage: { registry: new ActionRegistry() } } });
   const fights = new SharedFights(world, { stage: fight.stage, peopled } as unknown as Fights, client);
   fights.update(0);
   const says = <Kind extends MessageKind>(from: string, kind: Kind, body: Body<Kind>) =>
@@ -109,4 +110,24 @@ test("foes that others have killed are dead as soon as a dungeon's inhabitants a
   await new Promise((resolve) => setTimeout(resolve));
   fights.update(0);
   expect(guard.dead).toBe(true);
+});
+
+test.each([
+  ['exterior', 'foes', 60],
+  ['dungeon', 'world', 200],
+] as const)('nobody can fill the %s with foes, or with remains', async (mode, kind, most) => {
+  const { fight, own, says } = outdoors(Promise.resolve(), mode);
+  await new Promise((resolve) => setTimeout(resolve));
+  const row = foeStateOf(own, '', [0, 0, 0]);
+  for (let wave = 0; wave < 5; wave++) {
+    const names = Array.from({ length: most }, (_, number) => `pest/${wave}.${number}`);
+    for (const health of [10, 0]) {
+      const foes = names.map((name) => ({ ...row, name, health }));
+      says('pest', kind, { foes, moved: [], whole: false });
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    expect(fight.stage.foes.length).toBe(most + 1);
+  }
+  // The newest are there.
+  expect(fight.stage.foes.at(-1)?.key).toBe(`pest/4.${most - 1}`);
 });

@@ -38,7 +38,7 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 
 /** Metres that a player may have moved since the last pose. */
 const POSE_TOLERANCE_M = 40;
-/** Limit of foes outdoors that one player can create here. */
+/** Limit of foes outdoors that one player can create here, remains included. */
 const MAX_FOES_OF_PLAYER = 60;
 /** Milliseconds after creating a camp in which another game can still claim it. */
 const CLAIM_MS = 5000;
