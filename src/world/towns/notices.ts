@@ -53,14 +53,16 @@ function noticesAt(
   const { player, clock, streamer, boards, data } = world;
   const { x, y } = streamer.current;
   const region = data.maps.getRegionIndex(x, y) ?? -1;
-  const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY / NOTICE_DAYS);
-  const random = seededRandom(x * 7919 + y * 131 + day);
+  const day = Math.floor(clock.worldMinutes / MINUTES_PER_DAY / NOTICE_DAYS);
+  const seed = x * 7919 + y * 131 + day;
+  const random = seededRandom(seed);
   const sites = talk.namedSites();
   const advertisers = sites.filter(({ building }) => ADVERTISERS.includes(building.data.buildingType));
   const sheets: string[] = [];
   if (standingIn(player, region).charges.length > 0) sheets.push(t('notice.wanted', { name: player.name }));
   sheets.push(...boards.sheets.all());
-  const news = world.talk.rumour.first(random);
+  // What this player hears must not change the texts that are the same for everybody.
+  const news = world.talk.rumour.first(seededRandom(seed));
   if (news) sheets.push(news);
   for (let tries = 0; tries < 2 && advertisers.length > 0; tries++) {
     const site = pick(random, advertisers);
