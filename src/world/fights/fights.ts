@@ -275,6 +275,7 @@ export class Fights implements FightHost, OwnFight {
 
   /** The player has been arrested: guards who fought them leave, in the streets and in buildings. */
   dismissWatch(): void {
+    this.removeAbsentFoes(({ owner }) => owner === 'watch');
     const guards = this.#stage?.foes.filter(({ owner, dead }) => owner === 'watch' && !dead) ?? [];
     for (const guard of guards) this.#stage?.remove(guard);
     this.#watch?.forgive();
