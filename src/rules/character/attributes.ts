@@ -22,7 +22,8 @@ export function attributeOf(entity: Entity, attribute: Attribute): number {
     else if (effect.kind === 'drainAttribute' || effect.kind === 'transferAttribute')
       value -= effect.magnitude;
   }
-  return Math.max(0, Math.min(attributeCeiling(entity, attribute), value));
+  // Diseases also take parts of a point.
+  return Math.max(0, Math.min(attributeCeiling(entity, attribute), Math.round(value)));
 }
 
 export function skillOf(entity: Entity, skill: Skill): number {

@@ -9,7 +9,7 @@ import { foeRow } from '../foes/foeTable';
 import { addEffect, endCalm, endEffects } from '../magic/activeEffects';
 import type { SpellOutcome } from '../magic/cast';
 import { contractDisease, contractLineage } from '../magic/diseases';
-import { isParalysisImmune } from '../magic/immunities';
+import { isParalysisImmune, toleranceFactor } from '../magic/immunities';
 import { inflictPoison } from '../magic/poisons';
 import { strikeSpells } from '../magic/useItem';
 import type { Blow } from './blow';
@@ -62,7 +62,7 @@ function inflict(attacker: Entity, target: Entity, now: number, random: RandomSo
       source: `bite:${attacker.name}`,
       name: 'Paralysed',
       magnitude: 0,
-      minutesLeft: BITE_HOLDS_MINUTES,
+      minutesLeft: BITE_HOLDS_MINUTES * toleranceFactor(target, 'Paralysis'),
       by: attacker.name,
     });
     return inflicts;

@@ -30,7 +30,7 @@ import {
   type Pool,
   subjectOf,
 } from './effects';
-import { damageFactor, isParalysisImmune } from './immunities';
+import { damageFactor, isParalysisImmune, toleranceFactor } from './immunities';
 import { spellPointCost } from './spellCost';
 
 export type CastRefusal = 'silenced' | 'held' | 'tooCostly';
@@ -231,7 +231,8 @@ function reachWith(
   const lasts =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
   const isHeld = target.isPlayer && caster !== target;
-  const minutes = Math.min(lasts, (isHeld && LONGEST_HOLD[row.key]) || Infinity);
+  const borne = row.key === 'paralyze' ? toleranceFactor(target, 'Paralysis') : 1;
+  const minutes = Math.min(lasts, (isHeld && LONGEST_HOLD[row.key]) || Infinity) * borne;
   const reach = { caster, target, name, row, subject, points, minutes, source: `spell:${spell.name}` };
   if (row.flags.includes('hurts')) endCalm(target);
   if (!workAtOnce(reach)) addLastingEffect(reach);

@@ -7,7 +7,7 @@ import { type Cell, list, number, oneOf, type Row, readNumbered, span, text, who
 import { restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import { type ActiveEffect, ATTRIBUTES, type Attribute, type Entity, type RacialOverride } from '../entity';
 import { addEffect, endEffects } from './activeEffects';
-import { isDiseaseImmune } from './immunities';
+import { isDiseaseImmune, toleranceFactor } from './immunities';
 
 const loss: Cell<{ readonly attribute: Attribute; readonly points: number }> = (cell) => {
   const [attribute = '', points = ''] = cell.split(':');
@@ -67,6 +67,7 @@ export function contractDisease(entity: Entity, id: number, now: number, random:
  * Applies diseases between two game minutes: attributes each day; health, fatigue and spell points each hour.
  */
 export function applyDiseases(entity: Entity, from: number, to: number): void {
+  const share = toleranceFactor(entity, 'Disease');
   for (const effect of entity.activeEffects) {
     const disease = diseaseOf(effect);
     if (!disease || effect.ended || !effect.statMods || to <= (effect.since ?? 0)) continue;
@@ -75,14 +76,14 @@ export function applyDiseases(entity: Entity, from: number, to: number): void {
     for (const { attribute, points } of disease.takes) {
       const most = entity.attributes[attribute] * MAX_ATTRIBUTE_LOSS;
       const before = -(effect.statMods[attribute] ?? 0);
-      effect.statMods[attribute] = -Math.min(most, before + points * days);
+      effect.statMods[attribute] = -Math.min(most, before + points * days * share);
     }
     const hours = Math.floor(to / 60) - Math.floor(begin / 60);
     const [health = 0, fatigue = 0, magicka = 0] = disease.drains;
     // A disease never takes the last point of health.
-    weaken(entity, health * hours);
-    restoreFatigue(entity, -fatigue * hours);
-    restoreMagicka(entity, -magicka * hours);
+    weaken(entity, health * hours * share);
+    restoreFatigue(entity, -fatigue * hours * share);
+    restoreMagicka(entity, -magicka * hours * share);
   }
 }
 

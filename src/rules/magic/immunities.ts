@@ -38,21 +38,23 @@ const TOLERANCE_OF: Readonly<Record<Element, Tolerated>> = {
   magic: 'Magic',
 };
 
-/** Damage factor for each tolerance. */
-const DAMAGE_FACTORS: Readonly<Record<Tolerance, number>> = {
+const TOLERANCE_FACTORS: Readonly<Record<Tolerance, number>> = {
   normal: 1,
   Resistant: 0.5,
   Immune: 0,
   LowTolerance: 1.25,
   CriticalWeakness: 1.5,
 };
+/** Factor on what an element, an illness or paralysis does to a character of this class. */
+export const toleranceFactor = ({ career }: Entity, what: Tolerated): number =>
+  TOLERANCE_FACTORS[career.tolerances[what] ?? 'normal'];
 /** Damage factor if the race resists the element. */
 const RACE_FACTOR = 0.7;
 
 /** Factor on a hostile effect: 0 for immune targets, 1 for normal ones, more for weak ones. */
 export function damageFactor(target: Entity, element: Element, random: RandomSource): number {
   const what = TOLERANCE_OF[element];
-  const share = DAMAGE_FACTORS[target.career.tolerances[what] ?? 'normal'];
+  const share = toleranceFactor(target, what);
   if (share === 0) return 0;
   const race = ((raceOf(target)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0 ? RACE_FACTOR : 1;
   const chance = magicResist(attributeOf(target, 'willpower')) + totalOf(target, 'resist', element);

@@ -5,7 +5,7 @@ import { attributeOf, isAffected } from '../character/attributes';
 import { passTime } from '../character/passTime';
 import { loadCharacter, writeCharacter } from '../character/savedCharacter';
 import { wound } from '../combat/wound';
-import type { Entity, SpellEffect, SpellRecord } from '../entity';
+import type { Entity, SpellEffect, SpellRecord, Tolerance } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { FOES } from '../foes/foeTable';
 import { attitudeOf } from '../guilds/factions';
@@ -97,7 +97,9 @@ describe('a spell', () => {
       applySpell(lich, target, spell('Paralysis'), always);
       return target.activeEffects.find(({ kind }) => kind === 'paralyze')?.minutesLeft;
     };
-    expect(held(testCharacter())).toBe(1);
+    const toughened = testCharacter();
+    toughened.career = { ...toughened.career, tolerances: { Paralysis: 'Resistant' } };
+    expect([held(testCharacter()), held(toughened)]).toEqual([1, 0.5]);
     expect(held(createFoe(FOE.GrizzleyBear, 1, seededRandom(1)))).toBeGreaterThan(2);
   });
 
@@ -244,6 +246,19 @@ describe('a disease', () => {
     expect([attributeOf(ada, 'endurance'), ada.health]).toEqual([20, 1]);
     cureDiseases(ada);
     expect(attributeOf(ada, 'endurance')).toBe(50);
+  });
+
+  it('takes half as much from classes that resist diseases, and more from weak ones', () => {
+    const left = (how: Tolerance) => {
+      const ada = testCharacter({ fatigue: 100, maxFatigue: 100 });
+      ada.career = { ...ada.career, tolerances: { Disease: how } };
+      contractDisease(ada, 13, 0, always);
+      applyDiseases(ada, DAY, 2 * DAY);
+      return [attributeOf(ada, 'speed'), ada.fatigue];
+    };
+    expect(left('normal')).toEqual([47, 28]);
+    expect(left('Resistant')).toEqual([49, 64]);
+    expect(left('CriticalWeakness')).toEqual([46, 0]);
   });
 
   it.each([
