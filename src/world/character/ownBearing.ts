@@ -8,9 +8,9 @@ import { templateOf } from '../../rules/items/templates';
 import { MOVE_LOOKS, MOVES, type Move } from '../../rules/online/frames';
 import { layerOf } from '../../rules/online/wornLook';
 import { type BodyState, newBodyState } from '../../scenes/people/bodyRig';
-import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
+import { isSneaking } from './sneaking';
 
 /**
  * Metres per second, up or down, that count as falling. Slower without ground under the feet: something
@@ -50,7 +50,7 @@ export class OwnBearing {
     const { body, control } = this.world;
     this.#sinceHurt += seconds;
     now.footing = this.#footing();
-    now.crouches = body.crouching || input.held('sneak');
+    now.crouches = isSneaking(this.world);
     for (const axis of [0, 1, 2] as const) now.velocity[axis] = body.velocity[axis];
     now.lookYaw = control.camera.yaw;
     now.lookPitch = control.camera.pitch;

@@ -1,12 +1,16 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY, WorldClock } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
+import type { Vec3 } from '../../core/units';
 import { addEffect } from '../../rules/magic/activeEffects';
 import { createLycanthropyCurse } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
+import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { PlayerLife } from './playerLife';
+
+afterEach(() => vi.restoreAllMocks());
 
 it.each([
   ['with a full moon does not starve a lycanthrope', 30, true],
@@ -29,35 +33,57 @@ it.each([
   life.end();
 });
 
-it.each([
-  { where: 'on foot', flies: true },
-  { where: 'on a journey by road', isWalking: true, flies: false },
-  { where: 'after their death', isDown: true, flies: false },
-])('levitating players fly $where: $flies', ({ isWalking = false, isDown = false, flies }) => {
+interface Walker {
+  readonly crouching?: boolean;
+  readonly velocity?: Vec3;
+  readonly isDown?: boolean;
+  readonly isWalking?: boolean;
+}
+
+/** A player on foot in the open. Each `played` is some seconds of play. */
+function walker({ isDown = false, isWalking = false, ...body }: Walker) {
   const player = testCharacter();
-  addEffect(player, { kind: 'levitate', source: 'spell', name: '', magnitude: 0, minutesLeft: 9 });
   const played = new Emitter<[number]>();
-  const body = {
-    pos: [0, 0, 0],
-    eye: [0, 0, 0],
-    velocity: [0, 0, 0],
-    levitating: false,
-    grounded: true,
-  } as const;
+  const still = { pos: [0, 0, 0], eye: [0, 0, 0], velocity: [0, 0, 0], levitating: false } as const;
   const world = testWorld({
     player,
     played,
-    body: { ...body, jumped: new Emitter(), landed: new Emitter() },
+    body: { ...still, grounded: true, ...body, jumped: new Emitter(), landed: new Emitter() },
     clock: new WorldClock(0),
     control: { climber: {} },
     controller: { scene: { waterAt: () => null } },
   });
-  world.combat.isPlayerDown.answer('fights', () => isDown);
-  world.journeys.isWalking.answer('journey', () => isWalking);
   world.mount.pace.answer('riding', () => 1);
   world.mount.rides.answer('riding', () => false);
+  world.combat.isPlayerDown.answer('fights', () => isDown);
+  world.journeys.isWalking.answer('journey', () => isWalking);
+  return { player, played, world };
+}
+
+it.each([
+  { where: 'on foot', flies: true },
+  { where: 'on a journey by road', isWalking: true, flies: false },
+  { where: 'after their death', isDown: true, flies: false },
+])('levitating players fly $where: $flies', ({ flies, ...how }) => {
+  const { player, played, world } = walker(how);
+  addEffect(player, { kind: 'levitate', source: 'spell', name: '', magnitude: 0, minutesLeft: 9 });
   const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);
   played.emit(0.1);
   expect(world.body.levitating).toBe(flies);
+  life.end();
+});
+
+it.each([
+  ['crouched', true, false, 3],
+  ['with the key for walking unheard', false, true, 3],
+  ['upright', false, false, 0],
+])('half a minute of walking past a foe %s', (_, crouching, key, learnt) => {
+  vi.spyOn(input, 'held').mockImplementation((action) => key && action === 'sneak');
+  const { player, played, world } = walker({ crouching, velocity: [1, 0, 0] });
+  const foe = { feet: [5, 0, 0], detected: false, ourSide: false };
+  const fights = { stage: { fighters: [foe] }, weapon: { arm: {} } };
+  const life = new PlayerLife(world, fights as unknown as Fights);
+  for (let second = 0; second < 30; second++) played.emit(1);
+  expect(player.skillUses.Stealth ?? 0).toBe(learnt);
   life.end();
 });

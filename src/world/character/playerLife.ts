@@ -32,6 +32,7 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
 import { hadMoonNight } from './fullMoon';
+import { isSneaking } from './sneaking';
 import { Strokes } from './strokes';
 
 /** Seconds of an activity that count as one use of its skill. */
@@ -181,7 +182,7 @@ export class PlayerLife {
     climber.handsFull =
       this.world.mount.rides() || body.levitating || (!switches.climbsArmed && this.fights.weapon.arm.drawn);
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
-    if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
+    if (isSneaking(this.world) && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
     this.#updateBreath(seconds);
     this.#showSkills();
     if (player.fatigue > player.maxFatigue * RESTED_FROM) this.#isTired = false;

@@ -7,6 +7,7 @@ import { input } from '../../systems/input/input';
 import { type Noticed, SneakEye } from '../../ui/hud/sneakEye';
 import type { Fights } from '../fights/fights';
 import { isPlayerSeen } from '../towns/onlookers';
+import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Check interval in seconds. */
@@ -14,6 +15,9 @@ const CHECK_INTERVAL_S = 0.2;
 /** Within this multiple of a foe's detection range, it becomes suspicious. */
 const SUSPICION_FACTOR = 1.5;
 const WITNESS_RANGE_M = 12;
+
+/** Crouched, or with the key for walking unheard. */
+export const isSneaking = ({ body }: Uses<'body'>): boolean => body.crouching || input.held('sneak');
 
 export class Sneaking {
   readonly #eye: SneakEye;
@@ -30,8 +34,7 @@ export class Sneaking {
       this.#untilCheck -= seconds;
       if (this.#untilCheck > 0) return;
       this.#untilCheck = CHECK_INTERVAL_S;
-      const sneaks = world.body.crouching || input.held('sneak');
-      this.#eye.show(sneaks ? this.#noticed() : null);
+      this.#eye.show(isSneaking(world) ? this.#noticed() : null);
     });
   }
 
