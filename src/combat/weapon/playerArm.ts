@@ -116,6 +116,11 @@ export class PlayerArm {
     return true;
   }
 
+  /** Lowers a drawn bow without a shot. */
+  relax(): void {
+    if (this.phase === 'drawing') this.#turnTo('ready');
+  }
+
   /** The blow has hit a target: stops the arm for a moment. */
   stopOnHit(): void {
     if (this.phase === 'returning') this.time = -HIT_STOP_SECONDS;

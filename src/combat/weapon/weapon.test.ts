@@ -113,13 +113,14 @@ it.each([true, false])(
   },
 );
 
-it('draws a bow while the button is held, and shoots when it is released', () => {
+it('draws a bow while the button is held, and shoots when it is released, but not when a window opens', () => {
   const entity = armed('Short Bow');
   const arm = new PlayerArm(() => entity);
   arm.toggle();
-  const loosed = (held: number) => {
+  const loosed = (held: number, relaxedAt = Infinity) => {
     let draw = 0;
     for (let at = 0; at < 4; at += 1 / 60) {
+      if (at > relaxedAt) arm.relax();
       const deed = arm.update(1 / 60, { swing: at > 1 && at < 1.02 ? 'side' : null, held: at < 1 + held });
       if (deed?.kind === 'loose') draw = deed.draw;
       if (deed?.kind === 'noArrows') return deed.kind;
@@ -131,6 +132,7 @@ it('draws a bow while the button is held, and shoots when it is released', () =>
   expect(loosed(2)).toBe(1);
   expect(loosed(0.5)).toBeGreaterThan(0.3);
   expect(loosed(0.5)).toBeLessThan(0.8);
+  expect(loosed(2, 2.5)).toBe(0);
 });
 
 it.each([

@@ -71,6 +71,10 @@ export class HeldTorch {
     this.#undo = [
       watchMod(MOD, () => this.#style()),
       world.played.on((seconds) => this.#update(seconds)),
+      // A window ends all held keys, which must not throw the torch.
+      input.windowsChanged.on(() => {
+        this.#windup = null;
+      }),
       // A new place may be bright enough.
       world.controller.entered.on(() => {
         this.#stowed = false;

@@ -99,6 +99,8 @@ export class PlayerWeapon {
     this.#undo = [
       watchWeaponWidget(this.rig, this.arm),
       watchShieldWidget(this.rig.shield),
+      // A window ends all held keys, which must not shoot.
+      input.windowsChanged.on((open) => open && this.arm.relax()),
       world.origin.register(this.#blows.aimed),
     ];
     this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);

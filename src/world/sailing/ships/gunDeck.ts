@@ -63,6 +63,10 @@ export class GunDeck {
     world.sea.atGuns.answer('gunDeck', () => this.#side !== null);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
+      // A window ends all held keys, which must not fire.
+      input.windowsChanged.on(() => {
+        this.#aims = false;
+      }),
       world.drawing.on(() => this.#drawMark()),
       world.drawn.on(() => this.#show()),
     ];
