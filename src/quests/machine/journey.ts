@@ -35,6 +35,7 @@ export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly Q
   );
   const gone = namedIn(beginningOf(quest), ['PlaceNpc'], 'person');
   const made = namedIn(quest.tasks.values(), ['CreateNpc'], 'person');
+  const given = namedIn(quest.tasks.values(), ['TotingItemAndClickedNpc'], 'person');
   const away = new Map<number, QuestSite>();
   for (const resource of quest.resources.values()) {
     if (only && !only.has(resource.symbol)) continue;
@@ -42,7 +43,9 @@ export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly Q
       resource.kind === 'Place' && places.has(resource.symbol)
         ? resource.siteDetails
         : resource.kind === 'Person' &&
-            (resource.at === 'home' || made.has(resource.symbol)) &&
+            (resource.at === 'home' ||
+              made.has(resource.symbol) ||
+              (resource.isIndividualNPC && given.has(resource.symbol))) &&
             !gone.has(resource.symbol)
           ? resource.home
           : null;
@@ -54,7 +57,7 @@ export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly Q
 /** Days of cautious travel. Quests choose a farther place only if no place nearer suits. */
 export const QUEST_REACH = 10;
 
-/** Days for the farthest site and back, plus one for each further site. */
+/** Days for all sites, with a return to the giver after each, as they may lie in opposite directions. */
 export function journeyDays(quest: Quest): number {
   const sites = new Map(sitesAhead(quest).map((site) => [site.mapId, site]));
   // Players come back on foot from the places to which the quest moves them.
@@ -62,6 +65,5 @@ export function journeyDays(quest: Quest): number {
     const site = quest.getPlace(String(symbol))?.siteDetails;
     if (site && site.daysAway > 0) sites.set(site.mapId, site);
   }
-  const away = [...sites.values()].map(({ daysAway }) => daysAway);
-  return away.length === 0 ? 0 : 2 * Math.max(...away) + away.length - 1;
+  return [...sites.values()].reduce((days, { daysAway }) => days + 2 * daysAway, 0);
 }

@@ -417,16 +417,32 @@ say 1041
 });
 
 describe('the time of a quest', () => {
-  it('is enough for the way back from where the quest takes the player', () => {
-    const { quest } = start(`Clock _limit_ 00:00 0 flag 1 range 0 0
+  it.each([
+    ['the way back from where the quest takes the player', '', 'teleport pc to _cave_'],
+    [
+      'places in opposite directions',
+      'Place _ruin_ remote dungeon',
+      'pc at _cave_ set _x_\npc at _ruin_ set _x_',
+    ],
+    [
+      'a person of the story who is at home',
+      'Person _worms_ named King_of_Worms atHome',
+      '_due_ task:\ntoting _thing_ and _worms_ clicked',
+    ],
+  ])('is enough for %s', (_, more, lines) => {
+    const { quest } = start(`Clock _limit_ 00:00 0 flag 17 range 0 0\n${more}
 
 start timer _limit_
 
-_trick_ task:
+_trip_ task:
 clicked npc _giver_
-teleport pc to _cave_
+${lines}
 `);
-    const days = quest.getPlace('_cave')?.siteDetails.daysAway ?? 0;
+    const away = (symbol: string) =>
+      (quest.getPlace(symbol)?.siteDetails ?? quest.getPerson(symbol)?.home)?.daysAway ?? 0;
+    const goals = ['_cave', '_ruin', '_worms'].filter((symbol) => lines.includes(symbol));
+    const days = goals.reduce((sum, symbol) => sum + 2 * away(symbol), 0);
+    expect(days).toBeGreaterThan(0);
     expect(quest.getClock('_limit')?.length).toBeGreaterThan(days * 1440);
   });
 
