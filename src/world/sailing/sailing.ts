@@ -4,10 +4,11 @@
 
 import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
-import { list, within } from '../../core/schema';
+import { list, text, within } from '../../core/schema';
 import { type MapPixel, mapPixelOrigin, metresFromUnits, middleOfPixel, type Vec3 } from '../../core/units';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { hasDeed } from '../../life/sea/hulls';
+import { SEA_SHIPS } from '../../life/sea/ships';
 import type { SceneNode } from '../../render/models/prefabs';
 import { registerModItems } from '../../rules/items/modItems';
 import { isModSwitchOn, readModSetting, watchMod } from '../../systems/settings/modSettings';
@@ -49,6 +50,7 @@ import { GunDeck } from './ships/gunDeck';
 import { Prizes } from './ships/prizes';
 import type { SeaShip } from './ships/seaShip';
 import { ShipWorld } from './ships/shipWorld';
+import { SAVED_CRATE } from './ships/wrecks';
 import { ShoreParty } from './shoreParty';
 
 /** Where the player was on a boat when the game was saved. `at` is null if they held the helm. */
@@ -61,6 +63,8 @@ const DECK = within(-100, 100);
 const SAVED = savedForm('boats', {
   boats: list(SAVED_BOAT, MAX_BOATS),
   aboard: v.nullable(v.object({ uid: v.number(), at: v.nullable(v.tuple([DECK, DECK, DECK])) })),
+  crates: list(SAVED_CRATE, 100),
+  convoy: v.nullable(v.object({ port: v.number(), ships: list(text(60), SEA_SHIPS.length) })),
 });
 
 /** Whether the player's current mode is to use things or to take them. */
@@ -102,7 +106,7 @@ export class Sailing {
   #isRestoring = false;
   #sinceLook = 0;
   /** After a journey by map: the port, and the escorted ships that arrive there with the player. */
-  #convoy: { readonly port: number | undefined; readonly ships: readonly string[] } | null = null;
+  #convoy: { readonly port: number; readonly ships: readonly string[] } | null = null;
   /** The ship whose crew boards the player's boat in a quest. */
   #raider: SeaShip | null = null;
   readonly #undo: (() => void)[];
@@ -439,7 +443,8 @@ export class Sailing {
     helm.release();
     if (!halt) {
       fleet.sendOn(boat, harbour);
-      this.#convoy = { port: this.desk.ports.at(harbour)?.key, ships: this.desk.escorted };
+      const port = this.desk.ports.at(harbour);
+      this.#convoy = port && { port: port.key, ships: this.desk.escorted };
     } else {
       [boat.x, boat.z] = middleOfPixel(halt.at);
       fleet.removeFromScene(boat);
@@ -517,15 +522,22 @@ export class Sailing {
   }
 
   readonly #boats = section(SAVED, {
-    write: () => ({ boats: this.fleet.boats.map(writeBoat), aboard: this.#aboard() }),
-    load: ({ boats, aboard }) => {
+    write: () => ({
+      boats: this.fleet.boats.map(writeBoat),
+      aboard: this.#aboard(),
+      crates: this.ships.wrecks.crates,
+      convoy: this.#convoy,
+    }),
+    load: ({ boats, aboard, crates, convoy }) => {
       this.helm.release();
+      this.#convoy = convoy;
       this.fleet.load(boats.map(boatOf));
       this.#returning = aboard;
       this.helm.isWaiting = aboard !== null;
       // Waves must not move the deck before the actors on it are restored.
       const deck = aboard?.at && this.fleet.byUid(aboard.uid);
       if (deck) this.fleet.heldStill.add(deck);
+      for (const crate of crates) this.ships.wrecks.float(crate);
     },
   });
 

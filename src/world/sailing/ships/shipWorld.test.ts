@@ -1,7 +1,9 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
+import { readStrict } from '../../../core/schema';
 import type { MutableVec3 } from '../../../core/units';
 import { HULLS } from '../../../life/sea/hulls';
+import { Things } from '../../../scenes/things';
 import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
@@ -9,6 +11,7 @@ import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
 import { ShipWorld } from './shipWorld';
+import { SAVED_CRATE } from './wrecks';
 
 /** The player's boat at sea, with a contract's cargo that pirates want. */
 function atSea() {
@@ -40,7 +43,10 @@ function atSea() {
     played: new Emitter(),
     departing: new Emitter(),
     clock: { hour: 12, ownMinutes: 600 },
-    controller: { mode: 'exterior', scene: { stage: { art: { showArchives: async () => {} } } } },
+    controller: {
+      mode: 'exterior',
+      scene: { stage: { art: { showArchives: async () => {} }, things: new Things() } },
+    },
     streamer: { current: { x: 430, y: 190 } },
     control: { shake: () => {} },
     playAt: () => {},
@@ -124,4 +130,19 @@ it.each<readonly [string, (sea: Sea) => void]>([
   port.isProtected = false;
   pass(2);
   expect(robber!.chases).toBe(false);
+});
+
+it('crates of a sunk ship float on after loading, and not for longer', () => {
+  const { own, ships, pass } = atSea();
+  own.hold['Wool'] = 9;
+  ships.wrecks.sink(own);
+  pass(200);
+  const { crates } = ships.wrecks;
+  expect(crates).toMatchObject([{ good: 'Wool', pieces: 4 }]);
+  const later = atSea();
+  for (const crate of crates) later.ships.wrecks.float(readStrict(SAVED_CRATE, crate)!);
+  later.pass(30);
+  expect(later.ships.wrecks.crates).toHaveLength(1);
+  later.pass(20);
+  expect(later.ships.wrecks.crates).toEqual([]);
 });

@@ -561,7 +561,6 @@ export class ShipWorld {
   readonly section = section(SAVED, {
     write: () => this.ships.map(writeShip),
     load: (ships) => {
-      this.clear();
       for (const ship of ships) this.#addShip(shipOf(ship));
     },
   });

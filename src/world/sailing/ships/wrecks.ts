@@ -1,7 +1,9 @@
 /** Sinking ships, the crates that they leave, and smoke of burning ships. */
 
+import * as v from 'valibot';
 import { DECOR_ARCHIVE } from '../../../core/codes/textures';
-import { stow } from '../../../life/sea/goods';
+import { amount, type Value, whole } from '../../../core/schema';
+import { GOODS, stow } from '../../../life/sea/goods';
 import type { BillboardBatch } from '../../../render/types';
 import { EFFECT } from '../../../scenes/foes/bursts';
 import type { Thing } from '../../../scenes/things';
@@ -28,12 +30,21 @@ const CRATE_SPRITES = [
   { record: 1, size: 0.8 },
 ] as const;
 
-interface Crate {
+export const SAVED_CRATE = v.object({
+  good: v.picklist(GOODS.map(({ name }) => name)),
+  pieces: whole(1, 100_000),
+  x: v.number(),
+  z: v.number(),
+  /** Seconds until it goes down. */
+  left: amount(CRATE_LIFETIME_S),
+});
+type SavedCrate = Value<typeof SAVED_CRATE>;
+
+interface Crate extends SavedCrate {
   readonly thing: Thing;
   readonly batch: BillboardBatch;
-  readonly x: number;
-  readonly z: number;
-  left: number;
+  /** Takes the thing out of its scene. */
+  readonly remove: () => void;
 }
 
 export class Wrecks {
@@ -59,15 +70,26 @@ export class Wrecks {
     boat.motion.speed = 0;
     // The crew leaves in lifeboats.
     boat.crew = 0;
-    for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, MAX_CRATES).entries())
-      this.#addCrate(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
+    for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, MAX_CRATES).entries()) {
+      const angle = boat.motion.yaw + number * 1.7;
+      const away = boat.hull.beam + 2 + number;
+      this.float({
+        good,
+        pieces: Math.max(1, Math.floor(pieces / 2)),
+        x: boat.x + Math.sin(angle) * away,
+        z: boat.z + Math.cos(angle) * away,
+        left: CRATE_LIFETIME_S,
+      });
+    }
   }
 
-  #addCrate(boat: Boat, number: number, good: string, pieces: number): void {
-    const angle = boat.motion.yaw + number * 1.7;
-    const away = boat.hull.beam + 2 + number;
-    const [x, z] = [boat.x + Math.sin(angle) * away, boat.z + Math.cos(angle) * away];
-    const { record, size } = CRATE_SPRITES[number % CRATE_SPRITES.length]!;
+  get crates(): readonly SavedCrate[] {
+    return this.#crates.map(({ good, pieces, x, z, left }) => ({ good, pieces, x, z, left }));
+  }
+
+  float(saved: SavedCrate): void {
+    const { good, pieces, x, z } = saved;
+    const { record, size } = CRATE_SPRITES[this.#crates.length % CRATE_SPRITES.length]!;
     const at = this.fleet.scenePoint(x, -size / 3, z, [0, 0, 0]);
     const batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, record, size, [at]);
     const thing: Thing = {
@@ -89,8 +111,8 @@ export class Wrecks {
         hudText(t('sea.flotsam.taken', { pieces, good: goodName(good) }));
       },
     };
-    const crate: Crate = { thing, batch, x, z, left: CRATE_LIFETIME_S };
-    this.world.controller.scene.stage.things.add(thing);
+    const remove = this.world.controller.scene.stage.things.add(thing);
+    const crate: Crate = { ...saved, thing, batch, remove };
     this.#crates.push(crate);
   }
 
@@ -112,7 +134,7 @@ export class Wrecks {
 
   #updateCrate(crate: Crate, seconds: number): void {
     const { thing, batch, x, z } = crate;
-    const { renderer, controller } = this.world;
+    const { renderer } = this.world;
     crate.left -= seconds;
     if (crate.left > 0) {
       const rises = Math.sin(renderer.waveSeconds * 1.3 + x) * 0.12 - 0.3;
@@ -120,7 +142,7 @@ export class Wrecks {
       this.fleet.scenePoint(x, rises, z, batch.positions[0]!);
       return;
     }
-    controller.scene.stage.things.remove(thing);
+    crate.remove();
     batch.release();
     this.#crates.splice(this.#crates.indexOf(crate), 1);
   }
