@@ -225,6 +225,10 @@ export interface Entity {
   /** Game minute at which the infection breaks out; 0 for none. */
   timeToBecomeVampireOrWerebeast: number;
   spells: SpellRecord[];
+  /** Name of the spell that was cast last. */
+  lastSpell?: string;
+  /** The left hand strikes. */
+  leadsLeft?: boolean;
   items: ItemRecord[];
   wagonItems?: ItemRecord[];
   /** Left for repair. */

@@ -49,7 +49,6 @@ export class PlayerArm {
   swing: Swing = 'side';
   /** From 0, hidden, to 1, raised. */
   raised = 0;
-  usingRightHand = true;
   /** The hands show a spell instead of the weapon. */
   casts = false;
   /** Metres to the right of and above the eyes at which shots start, for the view over the shoulder. */
@@ -60,6 +59,14 @@ export class PlayerArm {
   #before: ArmPhase = 'sheathed';
 
   constructor(private readonly character: () => Entity) {}
+
+  get usingRightHand(): boolean {
+    return !this.character().leadsLeft;
+  }
+
+  set usingRightHand(leads: boolean) {
+    this.character().leadsLeft = !leads;
+  }
 
   get drawn(): boolean {
     return this.phase !== 'sheathed';

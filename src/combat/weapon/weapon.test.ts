@@ -113,6 +113,13 @@ it.each([true, false])(
   },
 );
 
+it('the leading hand stays the same after loading', () => {
+  const entity = armed('Broadsword');
+  new PlayerArm(() => entity).usingRightHand = false;
+  const loaded = loadCharacter(writeCharacter(entity))!;
+  expect(new PlayerArm(() => loaded).usingRightHand).toBe(false);
+});
+
 it('draws a bow while the button is held, and shoots when it is released, but not when a window opens', () => {
   const entity = armed('Short Bow');
   const arm = new PlayerArm(() => entity);

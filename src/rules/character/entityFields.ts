@@ -186,6 +186,8 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   racialOverridePending: v.picklist(['vampire', 'werewolf', 'wereboar']),
   timeToBecomeVampireOrWerebeast: moment('minutes'),
   spells: list(savedSpell, 500),
+  lastSpell: v.string(),
+  leadsLeft: v.boolean(),
   items: savedItems(2000),
   wagonItems: savedItems(2000),
   atSmiths: savedItems(2000),

@@ -49,6 +49,7 @@ export class SpellHand {
       return;
     }
     this.#next = spell;
+    this.world.player.lastSpell = spell.name;
     this.#queuedFor = 0;
     if (this.#refuses(spell)) return;
     this.#queuedFor = CAST_SECONDS;
@@ -75,7 +76,8 @@ export class SpellHand {
 
   /** Casts the last spell again, or the first known one. */
   castAgain(): void {
-    this.request(this.#next ?? this.world.player.spells[0] ?? null);
+    const { spells, lastSpell } = this.world.player;
+    this.request(this.#next ?? spells.find(({ name }) => name === lastSpell) ?? spells[0] ?? null);
   }
 
   update(seconds: number): void {
