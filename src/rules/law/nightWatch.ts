@@ -13,6 +13,8 @@ export interface GateNight {
   /** The watch did not believe the player's story. */
   refused: boolean;
   open: boolean;
+  /** The guard has left his post to fight the player. */
+  fights: boolean;
   /** The guards are dead and have not been replaced. */
   unmanned: boolean;
   /** The death of the guards was discovered. */
@@ -24,6 +26,7 @@ export const newNight = (night: number, letIn = 0): GateNight => ({
   letIn,
   refused: false,
   open: false,
+  fights: false,
   unmanned: false,
   barred: false,
 });

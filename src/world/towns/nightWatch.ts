@@ -50,8 +50,6 @@ interface Watchman {
   readonly creature: Creature;
   readonly thing: Thing;
   readonly person: StandingPerson;
-  /** True once he fights the player. */
-  armed: boolean;
 }
 
 /** Keyed by the town's map id. */
@@ -63,6 +61,7 @@ const SAVED = savedForm(
       letIn: v.optional(count(1000), 0),
       refused: flag(),
       open: flag(),
+      fights: flag(),
       unmanned: flag(),
       barred: flag(),
     }),
@@ -127,11 +126,18 @@ export class NightWatch {
       entry.watched = isLocked;
       entry.currentLockValue = isLocked ? LOCK : 0;
     }
-    const isManned = isLocked && !gate.barred && !gate.unmanned;
+    if (gate?.fights && this.fights.isPeopled && !this.#isHunted) gate.fights = false;
+    const isManned = isLocked && !gate.barred && !gate.unmanned && !gate.fights;
     const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
     const away = nearest ? this.#awayFrom(nearest) : Infinity;
     if (this.#post && (away > REMOVE_DISTANCE || this.#post.town !== town)) this.#removeGuard();
     else if (!this.#post && nearest && away < ADD_DISTANCE) void this.#loadGuard(town, nearest);
+  }
+
+  /** Whether a guard fights the player. */
+  get #isHunted(): boolean {
+    const foes = this.fights.stage?.foes ?? [];
+    return foes.some(({ owner, dead, ai }) => owner === 'watch' && !dead && !ai.ourSide);
   }
 
   /** Outdoors, only city gates are doors that swing open. */
@@ -194,7 +200,7 @@ export class NightWatch {
       return true;
     } else {
       hudText(t('watch.locked'));
-      if (this.#watchman && !this.#watchman.armed) void this.#speak(this.#watchman);
+      if (this.#watchman) void this.#speak(this.#watchman);
     }
     return null;
   }
@@ -209,7 +215,7 @@ export class NightWatch {
       const watchman = this.#addGuard(town, leaf);
       this.#watchman = watchman;
       life.onEnd(() => {
-        if (!watchman.armed) this.#removeBody(watchman);
+        this.#removeBody(watchman);
         this.#watchman = null;
       });
     });
@@ -243,8 +249,8 @@ export class NightWatch {
       entity: null,
       dead: false,
       takesArms: () => {
-        watchman.armed = true;
-        this.#removeBody(watchman);
+        this.#gateOf(town).fights = true;
+        this.#removeGuard();
       },
     };
     const thing: Thing = {
@@ -265,7 +271,7 @@ export class NightWatch {
       yaw: creature.yaw,
       scene: this.world.controller.scene,
     };
-    const watchman: Watchman = { town, creature, thing, person, armed: false };
+    const watchman: Watchman = { town, creature, thing, person };
     stage.creatures.add(creature);
     stage.things.add(thing);
     return watchman;
@@ -285,7 +291,7 @@ export class NightWatch {
     const buttons = [...pleas.map((plea) => t(`watch.${plea}`, { gold })), t('watch.talk'), t('lamp.leave')];
     const chosen = await messageBox(t('watch.greet', { name: thing.name() ?? '' }), { title, buttons });
     // In the shared world, he may have been relieved or killed meanwhile.
-    if (this.#watchman !== watchman || watchman.armed) return;
+    if (this.#watchman !== watchman) return;
     if (chosen === pleas.length) this.world.talkTo(person);
     const plea: Plea | undefined = pleas[chosen];
     if (!plea) return;
@@ -344,11 +350,11 @@ export class NightWatch {
 
   /** The guard was killed: his keys are in his loot, unless somebody saw it; then there is an alarm. */
   #onFoeDied({ owner, feet, pile }: Foe): void {
-    const watchman = this.#watchman;
-    if (!watchman?.armed || owner !== 'watch') return;
-    this.#removeGuard();
-    const { location } = watchman.town.plan;
-    const gate = this.#gateOf(watchman.town);
+    const town = this.world.townHere();
+    if (owner !== 'watch' || !town) return;
+    const gate = this.#gateOf(town);
+    if (!gate.fights) return;
+    gate.fights = false;
     gate.unmanned = true;
     if (isSeen(this.world, [feet[0], feet[1] + 1, feet[2]], WITNESS_DISTANCE)) {
       gate.barred = true;
@@ -356,6 +362,7 @@ export class NightWatch {
       void this.fights.hunt(ALARM_GUARDS);
       return;
     }
+    const { location } = town.plan;
     const name = t('watch.keysName', { town: nameOfPlace(location) });
     pile?.items.push({ ...makeItem(KEYS), name, message: location.mapTableData.mapId });
     hudText(t('watch.keysHang'));
