@@ -29,13 +29,17 @@ function house(heard: number) {
   const trespass = new Trespass(world, { player: { heard, seen: 1 } } as never);
   const crimes: string[] = [];
   world.events.crime.on((crime) => crimes.push(crime));
+  const watch = vi.fn();
+  world.events.watchCalled.on(watch);
   return {
     wake,
+    watch,
     crimes,
     leave: () => controller.left.emit({ mode: 'interior' } as Scene),
     /** A loaded game enters the street first. */
     loadFrom: (other: { readonly saved: Json }) => {
       trespass.section.load(other.saved);
+      trespass.section.loaded?.();
       controller.entered.emit({ mode: 'exterior' } as Scene);
       controller.entered.emit({ mode: 'interior' } as Scene);
     },
@@ -70,6 +74,15 @@ test('nobody trades with a burglar, and a guest only wakes people by talking to 
   expect([wake.mock.calls.length, talks(), wake.mock.calls.length, crimes]).toEqual([0, true, 1, []]);
   come(true);
   expect([talks(), crimes]).toEqual([false, ['BreakingAndEntering']]);
+});
+
+test('the watch still waits for a burglar after loading, if it was called', () => {
+  const [first, quiet, loud] = [house(1), house(1), house(1)];
+  first.come(true);
+  quiet.loadFrom(first);
+  first.talks();
+  loud.loadFrom(first);
+  expect([quiet, loud].map(({ watch }) => watch.mock.calls.length)).toEqual([0, 1]);
 });
 
 test('a burglar is still one after loading, but not when they come back as a guest', () => {

@@ -146,6 +146,10 @@ export class Trespass {
       this.#house = house;
       this.#isAlarmed = isAlarmed;
     },
+    // The guards still wait outside.
+    loaded: () => {
+      if (this.#house !== null && this.#isAlarmed) this.world.events.watchCalled.emit();
+    },
   });
 
   end(): void {
