@@ -1,6 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { FACTIONS } from '../guilds/factions';
+import { testCharacter } from '../testCharacter';
 import { KeySubjectHints, type QuestPlace } from './keySubjectHints';
 import { TalkTopics } from './talkTopics';
+import { isWillingToTalk } from './tones';
 
 const house = (buildingKey: number, buildingType: number, factionId = 0) => ({
   buildingKey,
@@ -58,4 +61,16 @@ describe('the way to a building', () => {
     answers(0.1, true, place);
     expect(place.questPlaceResourceHintTypeReceived).toBe('LocationWasMarkedOnMap');
   });
+});
+
+it.each([
+  ['court', 'polite', true],
+  ['court', 'blunt', false],
+  ['people', 'polite', false],
+  ['people', 'blunt', true],
+] as const)('a player whom they dislike is answered at %s in a %s tone: %s', (company, tone, answers) => {
+  const { id } = FACTIONS.find(({ kind }) => kind === company)!;
+  const player = testCharacter({ factionReputation: { [id]: -30 } });
+  player.skills = { ...player.skills, Etiquette: 50, Streetwise: 50 };
+  expect(isWillingToTalk(player, id, tone)).toBe(answers);
 });

@@ -1,7 +1,8 @@
 /** A conversation in the classic skin: the topics at the left, the answers at the right. */
 
+import { TONES } from '../../rules/talk/tones';
 import { Picture } from '../parts/picture';
-import { type TalkHost, TONES, useTalk } from '../talk/useTalk';
+import { type TalkHost, useTalk } from '../talk/useTalk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
 import { TALK_ART as ART } from './folderArt';

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { TONES } from '../../rules/talk/tones';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicTalk } from '../classic/classicTalk';
 import { TALK_ART } from '../classic/folderArt';
@@ -13,10 +14,10 @@ import { onShortcut } from '../parts/uiKeys';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { type TalkHost, TONES, useTalk } from './useTalk';
+import { type TalkHost, useTalk } from './useTalk';
 import './talk.css';
 
-export type { TalkTopic, Tone } from './useTalk';
+export type { TalkTopic } from './useTalk';
 
 /** The first topics have the keys 1 to 9. */
 const NUMBERED = 9;

@@ -3,9 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { Portrait } from '../../life/towns/resident';
-
-export const TONES = ['polite', 'normal', 'blunt'] as const;
-export type Tone = (typeof TONES)[number];
+import type { Tone } from '../../rules/talk/tones';
 
 export interface TalkTopic {
   readonly label: string;

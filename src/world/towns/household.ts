@@ -32,13 +32,14 @@ import { BOND, MEMBER, withRelations } from '../../life/family/savedFamily';
 import { personCardText } from '../../life/towns/personCard';
 import { portraitOf } from '../../life/towns/resident';
 import { personKey, type Resident } from '../../life/towns/residents';
+import { TONES } from '../../rules/talk/tones';
 import type { StandingPerson } from '../../scenes/scene';
 import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText } from '../../ui/notify';
-import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
+import type { TalkTopic } from '../../ui/talk/useTalk';
 import type { Uses } from '../uses';
 
 /** Days on which the player must have spoken to somebody before they can court them. */

@@ -11,7 +11,6 @@ import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
 import { faceOf, type Person, residentOf } from '../../life/towns/resident';
 import { tradeAt } from '../../life/towns/voices';
-import { skillOf } from '../../rules/character/attributes';
 import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
@@ -20,13 +19,14 @@ import { spellNotice } from '../../rules/magic/spellNotice';
 import { nameOf } from '../../rules/tableNames';
 import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
+import { isWillingToTalk, skillOfTone, type Tone } from '../../rules/talk/tones';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { sentences } from '../../text/compose';
 import { capitalised, t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
-import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
+import { mountEnhancedTalk, type TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
 import { askAfter, askWhoLodges } from './askAfter';
@@ -127,7 +127,7 @@ export class TownTalk {
     }
     const relation = world.talk.relation.first(person) ?? (card ? personCardText(card) : null);
     const about = relation === null ? place : sentences(place, relation);
-    const asking = this.#questions(person, liking, random);
+    const asking = this.#questions(person, faction, random);
     const isGuild = site?.building.data.buildingType === BUILDING.GuildHall;
     mountEnhancedTalk({
       face: faceOf(person.flat, who),
@@ -155,7 +155,7 @@ export class TownTalk {
 
   // --- Questions
 
-  #questions(person: StandingPerson, liking: number, random: () => number): readonly TalkTopic[] {
+  #questions(person: StandingPerson, faction: number, random: () => number): readonly TalkTopic[] {
     const { world } = this;
     const topics = new TalkTopics({
       currentRegionIndex: () =>
@@ -175,7 +175,7 @@ export class TownTalk {
             {
               label: t('talk.whereIs'),
               topics: () => [
-                ...this.#places(topics.locations(), liking, person.nameSeed),
+                ...this.#places(topics.locations(), faction, person.nameSeed),
                 askAfter(world, person, (key) => this.#way(key)),
                 ...askForBoats(world),
               ],
@@ -187,7 +187,7 @@ export class TownTalk {
             {
               label: t('talk.news'),
               answer: (tone: Tone) =>
-                this.#isWilling(tone, liking) ? news.next().value : t('talk.nothingToSay'),
+                this.#isWilling(tone, faction) ? news.next().value : t('talk.nothingToSay'),
             },
           ]
         : []),
@@ -197,7 +197,7 @@ export class TownTalk {
             {
               label: t('talk.self'),
               answer: (tone: Tone) =>
-                this.#isWilling(tone, liking)
+                this.#isWilling(tone, faction)
                   ? facts[Math.min(told++, facts.length - 1)]!()
                   : t('talk.nothingToSay'),
             },
@@ -206,13 +206,12 @@ export class TownTalk {
     ];
   }
 
-  /** Whether somebody answers. The right tone helps and trains its skill. */
-  #isWilling(tone: Tone, liking: number): boolean {
+  /** Whether somebody answers. Each question trains the skill of its tone. */
+  #isWilling(tone: Tone, faction: number): boolean {
     const { player } = this.world;
-    const skill = tone === 'polite' ? 'Etiquette' : tone === 'blunt' ? 'Streetwise' : null;
+    const skill = skillOfTone(tone);
     if (skill) practise(player, skill);
-    const manner = skill ? (skillOf(player, skill) - 15) / 2 : 0;
-    return liking + manner > -20;
+    return isWillingToTalk(player, faction, tone);
   }
 
   /**
@@ -265,7 +264,7 @@ export class TownTalk {
   /** Topics for places. Buildings of one kind are sorted by distance. */
   #places(
     entries: readonly TopicEntry[],
-    liking: number,
+    faction: number,
     speaker: number,
     isOfOneKind = false,
   ): readonly TalkTopic[] {
@@ -273,13 +272,13 @@ export class TownTalk {
       const { entries: within, label: what } = entry;
       const label = capitalised(what);
       const note = isOfOneKind && place === 0 ? t('talk.nearest') : entry.kind;
-      if (within) return { label, topics: () => this.#places(within, liking, speaker, true) };
+      if (within) return { label, topics: () => this.#places(within, faction, speaker, true) };
       return {
         label,
         ...(note && note !== what ? { note } : {}),
         answer: (tone) => {
           entry.knows ??= knowsOf(speaker, entry);
-          if (!this.#isWilling(tone, liking)) return t('talk.nothingToSay');
+          if (!this.#isWilling(tone, faction)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
           if (entry.buildingKey === undefined) return t('talk.notHere', { what });
           return this.#way(entry.buildingKey);
