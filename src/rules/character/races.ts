@@ -32,7 +32,7 @@ const columns = {
 };
 
 /** The bit of a damage type in a race's `immunityFlags`. */
-export function immunityFlag(what: Tolerated): number {
+function immunityFlag(what: Tolerated): number {
   return 1 << TOLERATED.indexOf(what);
 }
 
@@ -53,3 +53,7 @@ export function raceOf(entity: Pick<Entity, 'race'>): Race | undefined {
   const wanted = entity.race.toLowerCase();
   return RACES.find((race) => race.key === wanted || race.name.toLowerCase() === wanted);
 }
+
+/** Whether its race makes an entity resistant to an element, or immune to diseases or paralysis. */
+export const isBornAgainst = (entity: Pick<Entity, 'race'>, what: Tolerated): boolean =>
+  ((raceOf(entity)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0;

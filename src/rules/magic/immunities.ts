@@ -2,7 +2,7 @@
 
 import type { RandomSource } from '../../core/random';
 import { attributeOf, isAffected, totalOf } from '../character/attributes';
-import { immunityFlag, raceOf } from '../character/races';
+import { isBornAgainst } from '../character/races';
 import { magicResist } from '../combat/characterValues';
 import type { Entity, Tolerance, Tolerated } from '../entity';
 import type { Element } from './effects';
@@ -11,7 +11,7 @@ const isWeak = (tolerance: Tolerance) => tolerance === 'LowTolerance' || toleran
 
 function bornImmune(character: Entity, what: Tolerated, tolerance: Tolerance): boolean {
   if (!character.isPlayer || isWeak(tolerance)) return false;
-  return ((raceOf(character)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0;
+  return isBornAgainst(character, what);
 }
 
 export function isParalysisImmune(character: Entity): boolean {
@@ -56,7 +56,7 @@ export function damageFactor(target: Entity, element: Element, random: RandomSou
   const what = TOLERANCE_OF[element];
   const share = toleranceFactor(target, what);
   if (share === 0) return 0;
-  const race = ((raceOf(target)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0 ? RACE_FACTOR : 1;
+  const race = isBornAgainst(target, what) ? RACE_FACTOR : 1;
   const chance = magicResist(attributeOf(target, 'willpower')) + totalOf(target, 'resist', element);
   const saved = random() * 100 < chance ? 0.5 : 1;
   return share * race * saved;

@@ -114,8 +114,14 @@ describe("a character's needs", () => {
     expect(stageOf(livedFor(10, 'hard', night), 'cold', 600)).toBeGreaterThan(0);
     expect(stageOf(livedFor(10, 'hard', { ...night, byFire: true }), 'cold', 600)).toBe(0);
     const noon = { ...mild, climate: CLIMATE.Desert, hour: 14, sheltered: false };
-    expect(discomfort(feltTemperature(testCharacter(), noon, 0))).toBeGreaterThan(0);
-    expect(discomfort(feltTemperature(testCharacter(), { ...mild, sheltered: false }, 0))).toBe(0);
+    const felt = (race: string, airs: WeatherExposure) => {
+      const entity = testCharacter({}, race);
+      return Math.sign(discomfort(entity, feltTemperature(entity, airs, 0)));
+    };
+    expect([felt('breton', noon), felt('duskelf', noon)]).toEqual([1, 0]);
+    const frost = { ...mild, climate: CLIMATE.Mountains, hour: 2, sheltered: false };
+    expect([felt('breton', frost), felt('nord', frost)]).toEqual([-1, 0]);
+    expect(felt('breton', { ...mild, sheltered: false })).toBe(0);
   });
 
   it('are met on a journey from the pack, while the food lasts', () => {

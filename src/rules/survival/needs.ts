@@ -129,7 +129,7 @@ export function updateNeeds(
   const mends = airs.byFire ? FIRE_FACTOR : 1;
   const wetting = airs.inWater ? 1 : airs.sheltered ? 0 : airs.rain;
   record.wet = Math.max(wetting, record.wet - hours * DRYING_PER_HOUR * mends);
-  const degrees = discomfort(feltTemperature(entity, airs, record.wet));
+  const degrees = discomfort(entity, feltTemperature(entity, airs, record.wet));
   record.exposure = exposedTo(record.exposure, degrees, degrees === 0 ? hours * mends : hours);
   ageFood(entity, to - from);
   return updateEffects(entity, record, to, hours, random);

@@ -3,6 +3,7 @@
 import warmthSource from '../../../data/tables/warmth.csv?raw';
 import type { Climate } from '../../core/codes/places';
 import { readTable, whole } from '../../core/table';
+import { isBornAgainst } from '../character/races';
 import type { Entity } from '../entity';
 import { wornItems } from '../items/worn';
 
@@ -67,8 +68,12 @@ export function feltTemperature(entity: Entity, airs: WeatherExposure, wet: numb
   return air + warmthOfClothes(entity) * felt;
 }
 
-/** Degrees too cold (negative) or too hot (positive); 0 between the limits. */
-export function discomfort(felt: number): number {
-  if (felt < COLD_BELOW) return felt - COLD_BELOW;
-  return felt > HOT_ABOVE ? felt - HOT_ABOVE : 0;
+/** Degrees more that races bear who resist frost or fire. */
+const HARDY_DEGREES = 12;
+
+/** Degrees too cold (negative) or too hot (positive) for an entity; 0 between its limits. */
+export function discomfort(entity: Entity, felt: number): number {
+  const coldest = COLD_BELOW - (isBornAgainst(entity, 'Frost') ? HARDY_DEGREES : 0);
+  const hottest = HOT_ABOVE + (isBornAgainst(entity, 'Fire') ? HARDY_DEGREES : 0);
+  return Math.min(0, felt - coldest) + Math.max(0, felt - hottest);
 }
