@@ -6,7 +6,7 @@ import { equipItem, wearRefusal } from './equip';
 import { itemDyeColor } from './equipRules';
 import { SLOT } from './equipSlots';
 import type { ItemRecord } from './item';
-import { makeArmour, makeArrows, makeByName, makeItem, makeWeapon } from './makeItem';
+import { makeArmour, makeArrows, makeArtifact, makeByName, makeItem, makeWeapon } from './makeItem';
 import { putAway } from './pack';
 import { loadItems, readItemRecord } from './readItem';
 import { refreshItems } from './refreshItems';
@@ -193,8 +193,11 @@ it('refreshing updates plain items and keeps named ones, materials and stacks', 
     value: 771,
     made: { by: 'Ada', quality: 3 },
   };
-  refreshItems([letter, shirt]);
+  const staff = makeArtifact(index('Wabbajack'));
+  const old = { ...staff, enchantments: [{ type: 2, param: 56 }] };
+  refreshItems([letter, shirt, old]);
   expect([letter.value, shirt.name, shirt.value]).toEqual([5000, 'Surcoat', 771]);
+  expect(old.enchantments).toEqual(staff.enchantments);
 });
 
 it('mods can add kinds after the end of the table, and the last registration counts', () => {

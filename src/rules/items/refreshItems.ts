@@ -1,5 +1,6 @@
 /** Updates items of older saves from their templates, and keeps what makes them special. */
 
+import { artifactOf } from './artifacts';
 import type { ItemRecord, ItemTemplate } from './item';
 import { fieldsThat } from './itemFields';
 import { ITEM_TEMPLATES } from './templates';
@@ -29,6 +30,8 @@ export function refreshItems(items: readonly (ItemRecord | null | undefined)[] |
     const template = item && ITEM_TEMPLATES[item.templateIndex];
     if (!template || item.group === 'UselessItems2') continue;
     Object.assign(item, fromTemplate(item, template));
+    const artifact = item.artifact && artifactOf(item);
+    if (artifact) item.enchantments = artifact.powers;
     refreshed += 1;
   }
   return refreshed;

@@ -70,9 +70,13 @@ export function durationAt(effect: SpellEffect, level: number): number {
   return (effect.durationBase ?? 0) + (effect.durationPlus ?? 0) * steps(level, effect.durationPer);
 }
 
+/** At most 100 percent, unless it begins higher: hard locks take some off. */
 export function chanceAt(effect: SpellEffect, level: number): number {
   if (effect.chanceBase === undefined) return 100;
-  return Math.min(100, effect.chanceBase + (effect.chancePlus ?? 0) * steps(level, effect.chancePer));
+  return Math.min(
+    Math.max(100, effect.chanceBase),
+    effect.chanceBase + (effect.chancePlus ?? 0) * steps(level, effect.chancePer),
+  );
 }
 
 export function magnitudeAt(effect: SpellEffect, level: number): { min: number; max: number } {

@@ -8,7 +8,7 @@ import { FOE } from '../../core/codes/foes';
 import { type RandomSource, seededRandom } from '../../core/random';
 import { attributeOf, isAffected, skillOf } from '../character/attributes';
 import { applyFall, breathSeconds, jumpPowerOf, magicMovementOf, paceOf } from '../character/exertion';
-import { lockWorkOf, workLock } from '../character/locks';
+import { lockWorkOf, MAX_PICKABLE_LOCK, workLock } from '../character/locks';
 import { visibilityFactor } from '../character/stealth';
 import { damageEquipment, meanArmourValue } from '../combat/body';
 import { entityMaxEncumbrance } from '../combat/characterValues';
@@ -293,6 +293,13 @@ it('an item whose spell has nothing to do is not worn down', () => {
   const ada = testCharacter();
   const ring = { ...makeByName('Ring'), enchantments: [{ type: powerType('CastWhenUsed'), param: 61 }] };
   expect([useItem(ada, ring)?.needed, ring.currentCondition]).toEqual([[], ring.maxCondition]);
+});
+
+it("the prince's key opens whatever can be picked", () => {
+  const key = makeArtifact(templateNamed("Skeleton's Key").index);
+  const [spell] = useItem(testCharacter({ items: [key] }), key)!.spells;
+  const lock = { currentLockValue: MAX_PICKABLE_LOCK };
+  expect(workLock(testCharacter(), lock, lockWorkOf(spell!.effects[0]!, 1)!, () => 0.999)).toBe(true);
 });
 
 /** Spells cast by an item: when used, when worn, or on a hit. */
