@@ -1,9 +1,10 @@
 /**
- * Applies the passing of time to a character: effects end, diseases work, curses break out. Every clock uses
- * this function.
+ * Applies the passing of time to a character: effects end, diseases work, curses break out, crimes are forgotten. Every
+ * clock uses this function.
  */
 
 import type { ActiveEffect, Entity, RacialOverride } from '../entity';
+import { forget } from '../law/law';
 import { passMinutes } from '../magic/activeEffects';
 import { applyDiseases, type Disease, outbreaks } from '../magic/diseases';
 import { lycanthropyMagicRound } from '../magic/lycanthropy';
@@ -30,6 +31,7 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   const over = passMinutes(entity, from, to);
   if (entity.conflux && to >= entity.conflux.confluxUntil) delete entity.conflux;
   applyDiseases(entity, from, to);
+  forget(entity, from, to);
   const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   // An attack ends the invisibility of a worn ring, and blows use up its shield: both return each hour.

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { passTime } from '../character/passTime';
 import { loadCharacter, writeCharacter } from '../character/savedCharacter';
 import { testCharacter } from '../testCharacter';
 import {
@@ -32,6 +33,20 @@ describe('the law', () => {
     expect(isWanted(ada, HERE, 0)).toBe(true);
     settle(ada, HERE, verdict, DAY);
     expect([isWanted(ada, HERE, DAY), isWanted(ada, HERE, DAY * 2)]).toEqual([false, false]);
+  });
+
+  it('each region forgets what was bad, and only that', () => {
+    const ada = testCharacter();
+    changeLegalReputation(ada, HERE, -25);
+    changeLegalReputation(ada, ELSEWHERE, 10);
+    const opinions = (from: number, to: number) => {
+      passTime(ada, from * DAY, to * DAY);
+      return [HERE, ELSEWHERE].map((region) => standingIn(ada, region).reputation);
+    };
+    expect([opinions(0, 30), opinions(30, 300)]).toEqual([
+      [-15, 10],
+      [0, 10],
+    ]);
   });
 
   it('a heavier charge makes a denial less credible', () => {

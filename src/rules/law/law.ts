@@ -36,6 +36,8 @@ const GRACE_HOURS = 2;
 const PARDON_BASE_PRICE = 600;
 /** A second pardon within this many game minutes costs double. */
 const REPEAT_PARDON_WITHIN = 360 * MINUTES_PER_DAY;
+/** Game minutes in which a region forgets a point of a bad reputation. */
+const FORGETS_EVERY = 3 * MINUTES_PER_DAY;
 /** Game minutes between two challenges by the watch. */
 const CHALLENGE_INTERVAL = 9;
 
@@ -52,6 +54,16 @@ export function changeLegalReputation(character: Pick<Entity, 'legal'>, region: 
     change(character, region, {
       reputation: Math.max(-MAX_REPUTATION, Math.min(MAX_REPUTATION, reputation + by)),
     });
+}
+
+/** Bad reputations heal with time. */
+export function forget(character: Pick<Entity, 'legal'>, from: number, to: number): void {
+  const points = Math.floor(to / FORGETS_EVERY) - Math.floor(from / FORGETS_EVERY);
+  if (points <= 0) return;
+  for (const region of Object.keys(character.legal ?? {}).map(Number)) {
+    const { reputation } = standingIn(character, region);
+    if (reputation < 0) changeLegalReputation(character, region, Math.min(points, -reputation));
+  }
 }
 
 /** Records a witnessed crime and ends any time of grace; false if it is not a crime. */
