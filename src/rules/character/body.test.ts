@@ -40,6 +40,16 @@ describe('exertion', () => {
     expect([exert(ada, 'jump', 0.5), exert(ada, 'jump'), exert(ada, 'jump')]).toEqual([false, true, false]);
   });
 
+  it('a practised runner tires half as fast', () => {
+    const tired = (Running: number) => {
+      const ada = testCharacter();
+      ada.skills = { ...ada.skills, Running };
+      exert(ada, 'run', 60);
+      return ada.maxFatigue - ada.fatigue;
+    };
+    expect(tired(100)).toBeCloseTo(tired(0) / 2);
+  });
+
   it('argonians hold their breath longer, and with the gills option for ever', () => {
     const breaths = () => breathSeconds(testCharacter({ race: 'argonian' })) / breathSeconds(testCharacter());
     expect([breaths(), breathSeconds(under('waterBreathing'))]).toEqual([Infinity, Infinity]);

@@ -52,11 +52,15 @@ export function jumpPowerOf(entity: Entity): number {
 const COST = { run: 0.35, swim: 0.3, climb: 0.5, jump: 1, swing: 0.8, heavySwing: 1.6 } as const;
 export type Exertion = keyof typeof COST;
 
+/** Fraction of the fatigue of running that 100 points of the skill save. */
+const PRACTICE_SAVES = 0.5;
+
 /** Takes the fatigue of an exertion. Returns true if it has exhausted the entity just now. */
 export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
   const ease = hasAbility(entity.career, 'Athleticism') ? 0.6 : 1;
+  const practice = deed === 'run' ? Math.min(1, skillOf(entity, 'Running') / 100) : 0;
   const before = entity.fatigue;
-  restoreFatigue(entity, -COST[deed] * times * ease * strain(entity));
+  restoreFatigue(entity, -COST[deed] * times * ease * (1 - practice * PRACTICE_SAVES) * strain(entity));
   return before > 0 && entity.fatigue <= 0;
 }
 
