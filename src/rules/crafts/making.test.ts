@@ -12,8 +12,17 @@ import {
 } from './commissions';
 import { disenchant, essenceIn } from './disenchant';
 import { ORDER_DAYS } from './guildOffice';
-import { type Bench, type BenchAt, type Hand, type Made, make, makeHere } from './making';
-import { levelOfRank, type Profession, xpAt } from './professions';
+import {
+  type Bench,
+  type BenchAt,
+  type Hand,
+  hasQuality,
+  type Made,
+  make,
+  makeHere,
+  professionOf,
+} from './making';
+import { levelOfRank, PROFESSIONS, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
 import { heldOn, put, STORES_CAPACITY } from './stores';
 import { temper, temperable } from './temper';
@@ -199,4 +208,13 @@ it.each<[made: string, iron: number, gold: number, result: string, left: [iron: 
   const made = makeHere(recipeFor(name), at, { hand: 'quick' }, () => 0);
   expect(typeof made === 'string' ? made : made.item?.name).toBe(result);
   expect([heldOn(bench.goods.stores, indexOf('Iron')), bench.maker.gold]).toEqual(left);
+});
+
+it('the professions page names every rank that opens new pieces', () => {
+  const isNamed = (recipe: Recipe) =>
+    PROFESSIONS.find(({ id }) => id === professionOf(recipe))!.opens.some((word) =>
+      word.endsWith(String(recipe.rank)),
+    );
+  const unnamed = RECIPES.filter((recipe) => hasQuality(recipe) && !isNamed(recipe));
+  expect(unnamed.map(({ makes }) => makes.name)).toEqual([]);
 });
