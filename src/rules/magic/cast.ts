@@ -215,6 +215,8 @@ function reachWith(
   if (!row) return hit(0, 'failed');
   const subject = subjectOf(effect);
   if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
+  // In a duel, one lucky cut would decide.
+  if (row.key === 'banish' && target.isPlayer) return hit(0, 'immune');
   if (isNeedless(target, effect)) return hit(0, 'needless');
   if (row.key === 'paralyze' && isParalysisImmune(target)) return hit(0, 'immune');
   const chance = chanceAt(effect, caster.level);

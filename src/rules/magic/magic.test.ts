@@ -77,6 +77,12 @@ describe('a spell', () => {
     expect(strike('spellResistance')).toEqual(['resisted', true, false, false]);
   });
 
+  it('that banishes kills foes at once, but no player', () => {
+    const cut = (target: Entity) => applySpell(testCharacter(), target, spell('Lucky Cut'), always).killed;
+    const assassin = createFoe(FOE.Assassin, 9, seededRandom(1));
+    expect([cut(assassin), cut(testCharacter({ health: 90 }))]).toEqual([true, false]);
+  });
+
   it('ends calm on the target and invisibility of the caster, unless it only calms', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const bear = createFoe(FOE.GrizzleyBear, 1, seededRandom(1));
