@@ -12,7 +12,7 @@ import { foodOf, SPOILT } from './food';
 import { ensureSurvival } from './survivalRecord';
 
 const FATIGUE = 12;
-/** Maximum hours of food in advance. */
+/** Maximum hours of food in advance, from several meals. */
 const MAX_FED_HOURS = 14;
 const STOMACH_ACHE = 0.4;
 const STOMACH_ROT = diseaseNamed('Stomach Rot');
@@ -29,7 +29,8 @@ export function eat(entity: Entity, item: ItemRecord, now: number, random: Rando
   restoreFatigue(entity, FATIGUE * share);
   if (food.fills > 0) {
     const left = Math.max(0, record.fed - (now - record.lastAte) / 60);
-    record.fed = Math.min(MAX_FED_HOURS, left + food.fills * share);
+    const filled = food.fills * share;
+    record.fed = Math.max(left, filled, Math.min(MAX_FED_HOURS, left + filled));
     record.lastAte = now;
   }
   record.thirst = Math.max(0, record.thirst - food.quenches);

@@ -8,6 +8,7 @@ import { createVampirism } from '../magic/vampirism';
 import { type NeedsRule, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
+import { foodOf } from './food';
 import { hoursToSleepOff, type Need, sleptFor, stageOf, updateNeeds } from './needs';
 import { discomfort, feltTemperature, type WeatherExposure } from './warmth';
 
@@ -98,6 +99,14 @@ describe("a character's needs", () => {
     updateNeeds(ada, now, now + 1, mild, never);
     expect((['food', 'water', 'sleep'] as const).map((need) => stageOf(ada, need, now))).toEqual([0, 0, 0]);
     expect(ada.fatigue).toBeGreaterThan(tired);
+  });
+
+  it.each(['Hearth Feast', "Hunter's Stew", 'Bottle of Ale'])('are met as long as it says on: %s', (name) => {
+    const ada = testCharacter({ items: [makeByName(name)] });
+    const { fills, quenches } = foodOf(ada.items[0]!)!;
+    eat(ada, ada.items[0]!, 0, never);
+    updateNeeds(ada, 0, quenches * 60 - 1, mild, never);
+    expect([stageOf(ada, 'food', fills * 60), stageOf(ada, 'water', 0)]).toEqual([0, 0]);
   });
 
   it('give the hours of sleep needed, and single hours rest as well as a night', () => {
