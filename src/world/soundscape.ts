@@ -260,11 +260,20 @@ export class Soundscape {
     audio.playOneShot(THUNDER[Math.floor(farness * 2.99)]!, loudness * (1 - farness * 0.65));
   }
 
-  /** Wolves howl only outside towns, and at graveyards. */
   #nightCalls(): readonly number[] {
-    const { location } = this.world.controller.scene;
-    const lonely = !location || location.mapTableData.locationType === LOCATION.Graveyard;
-    return lonely && getPref('distantHowl') ? [SOUND.WolfHowl, SOUND.BirdWarbler] : [SOUND.BirdWarbler];
+    const howls = getPref('distantHowl') && this.#isNearGraveyard();
+    return howls ? [SOUND.WolfHowl, SOUND.BirdWarbler] : [SOUND.BirdWarbler];
+  }
+
+  /** There is one on this map pixel or beside it. */
+  #isNearGraveyard(): boolean {
+    const { streamer, data } = this.world;
+    const { x, y } = streamer.current;
+    return [-1, 0, 1].some((east) =>
+      [-1, 0, 1].some(
+        (south) => data.maps.placeOn(x + east, y + south)?.mapTableData.locationType === LOCATION.Graveyard,
+      ),
+    );
   }
 
   #chooseSong(): void {
