@@ -15,6 +15,7 @@ import type { MapPixel, Vec3 } from '../core/units';
 import { nameOfPlace, nameOfRegion } from '../land/places/placeNames';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
+import { hoursOnDoor } from '../life/towns/openingHours';
 import { tradeAt } from '../life/towns/voices';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
@@ -48,7 +49,7 @@ import { loadBodyStock, reportBodyResult, tarnwickDataChanged } from '../systems
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
 import type { Terrain } from '../systems/workers/terrain';
-import { addressText } from '../text/compose';
+import { addressText, withNote } from '../text/compose';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
@@ -706,7 +707,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   doorName(site: BuildingSite): string {
-    return this.doors.doorName(site, this.buildingName(site));
+    const name = this.buildingName(site);
+    const hours = hoursOnDoor(site.building.data.buildingType);
+    return this.doors.doorName(site, hours ? withNote(name, hours) : name);
   }
 
   /** Does nothing if the door is open. */

@@ -1,6 +1,8 @@
 /** Opening hours of buildings and city gates. */
 
 import hoursSource from '../../../data/tables/hours.csv?raw';
+import { hourText } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
 import { readTable, whole } from '../../core/table';
 
 /** Hours at which city gates are locked and opened. */
@@ -22,4 +24,10 @@ export const openingHours = (buildingType: number): OpeningHours | null =>
 export function isOpen(buildingType: number, hour: number): boolean {
   const hours = openingHours(buildingType);
   return !hours || (hour >= hours.opens && hour < hours.closes);
+}
+
+/** The hours on the door of a shop or hall, as 7:00–19:00. Null for houses, and for what never closes. */
+export function hoursOnDoor(buildingType: number): string | null {
+  const hours = buildingType < BUILDING.House1 ? openingHours(buildingType) : null;
+  return hours && [hours.opens, hours.closes].map((hour) => hourText(hour * 60)).join('–');
 }
