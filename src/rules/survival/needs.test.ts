@@ -118,7 +118,7 @@ describe("a character's needs", () => {
     expect(hoursToSleepOff(ada, (28 + 17) * 60)).toBeGreaterThan(0);
   });
 
-  it('grow in the cold and shrink at a fire', () => {
+  it('grow in the cold and the heat, but not at a fire or in the shade', () => {
     const night = { ...mild, climate: CLIMATE.Mountains, winter: true, hour: 2, sheltered: false };
     expect(stageOf(livedFor(10, 'hard', night), 'cold', 600)).toBeGreaterThan(0);
     expect(stageOf(livedFor(10, 'hard', { ...night, byFire: true }), 'cold', 600)).toBe(0);
@@ -128,6 +128,7 @@ describe("a character's needs", () => {
       return Math.sign(discomfort(entity, feltTemperature(entity, airs, 0)));
     };
     expect([felt('breton', noon), felt('duskelf', noon)]).toEqual([1, 0]);
+    expect(felt('breton', { ...noon, shaded: true })).toBe(0);
     const frost = { ...mild, climate: CLIMATE.Mountains, hour: 2, sheltered: false };
     expect([felt('breton', frost), felt('nord', frost)]).toEqual([-1, 0]);
     expect(felt('breton', { ...mild, sheltered: false })).toBe(0);

@@ -22,24 +22,37 @@ export interface WeatherExposure {
   readonly rain: number;
   /** Indoors or underground: never very cold or hot. */
   readonly sheltered: boolean;
+  /** Outdoors: the sun does not reach the character. */
+  readonly shaded?: boolean;
   readonly inWater: boolean;
   readonly byFire: boolean;
 }
 
 const [SHELTER_COLDEST, SHELTER_WARMEST] = [14, 24];
+/** Low enough to recover from heat, with any clothes. */
+const SHADE_WARMEST = 30;
 const WARMEST_HOUR = 14;
 const RAIN_COOLS = 4;
 const WATER_COOLS = 8;
 const WETNESS_COOLS = 8;
 
 /** Air temperature in degrees, outdoors or indoors. */
-export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }: WeatherExposure): number {
+export function temperatureOf({
+  climate,
+  winter,
+  hour,
+  rain,
+  sheltered,
+  shaded,
+  byFire,
+}: WeatherExposure): number {
   const land = LANDS.get(climate);
   if (!land) return SHELTER_WARMEST;
   const day = (1 + Math.cos(((hour - WARMEST_HOUR) / 12) * Math.PI)) / 2;
   const open = land.night + (land.day - land.night) * day - (winter ? land.winter : 0) - rain * RAIN_COOLS;
-  const air = sheltered ? Math.max(SHELTER_COLDEST, Math.min(SHELTER_WARMEST, open)) : open;
-  return byFire ? Math.max(air, SHELTER_COLDEST) : air;
+  const warmest = sheltered ? SHELTER_WARMEST : shaded ? SHADE_WARMEST : Number.POSITIVE_INFINITY;
+  const coldest = sheltered || byFire ? SHELTER_COLDEST : Number.NEGATIVE_INFINITY;
+  return Math.max(coldest, Math.min(warmest, open));
 }
 
 /** Degrees that each worn garment adds; armour adds little. */

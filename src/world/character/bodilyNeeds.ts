@@ -20,6 +20,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
+import { isInShade } from './shade';
 
 /** Wetness (0 to 1) above which the character sheet adds that the player is wet. */
 const WET_FROM = 0.3;
@@ -30,8 +31,9 @@ const RULES = 'climatesCalories';
 export class BodilyNeeds {
   /** The player sleeps beside a campfire. */
   byFire = false;
-  /** A fire in the open is near enough. Updated once per game minute. */
+  /** In the open: a fire is near enough, and the sun does not reach the player. Updated once per game minute. */
   #isWarmed = false;
+  #isShaded = false;
   #checkedMinute = Number.NaN;
   /** Whether the temperature is shown beside the clock. */
   #showsTemperature = false;
@@ -51,27 +53,30 @@ export class BodilyNeeds {
     const { world } = this;
     const { clock, body, controller, sky } = world;
     const { air } = sky.environment;
+    this.#lookAround();
     return {
       climate: world.climateHere(),
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: clock.hour,
       rain: fallIn(air),
       sheltered: controller.mode !== 'exterior',
+      shaded: this.#isShaded,
       inWater: body.isPlayerSwimming,
-      byFire: this.byFire || this.#isNearFire(),
+      byFire: this.byFire || this.#isWarmed,
     };
   }
 
-  /** Fires only matter outdoors; buildings and dungeons are warm enough. */
-  #isNearFire(): boolean {
+  /** Fires and shade only matter outdoors; buildings and dungeons are neither cold nor hot. */
+  #lookAround(): void {
     const { clock, controller, crafts, body } = this.world;
     const minute = Math.floor(clock.ownMinutes);
-    if (minute === this.#checkedMinute) return this.#isWarmed;
+    if (minute === this.#checkedMinute) return;
     this.#checkedMinute = minute;
     const [x, , z] = body.pos;
     const isNear = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < FIRE_RANGE_M;
-    this.#isWarmed = controller.mode === 'exterior' && crafts.fires.all().flat().some(isNear);
-    return this.#isWarmed;
+    const isOutside = controller.mode === 'exterior';
+    this.#isWarmed = isOutside && crafts.fires.all().flat().some(isNear);
+    this.#isShaded = isOutside && isInShade(this.world);
   }
 
   /** For the HUD. Null if the player has turned it off. */

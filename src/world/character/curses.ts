@@ -2,8 +2,6 @@
 
 import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
-import type { MutableVec3 } from '../../core/units';
-import { sunDirection } from '../../land/weather/heavens';
 import type { Living } from '../../life/towns/livingTown';
 import { isDead } from '../../rules/character/vitals';
 import { effectType } from '../../rules/magic/effects';
@@ -25,6 +23,7 @@ import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
 import { talkRefusal } from './refusals';
+import { isInShade } from './shade';
 
 const SHAPECHANGE = effectType('shapechange');
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
@@ -34,8 +33,6 @@ const SAFE_CLOUD_COVER = 0.95;
 const LONG_STEP_MINUTES = 5;
 /** Seconds between two warnings. */
 const WARNING_INTERVAL_S = 12;
-/** Metres within which houses and hills between the player and the sun give shade. */
-const SHADE_RANGE_M = 150;
 /** Metres within which people see the player change. */
 const WITNESS_RANGE_M = 20;
 /** Those who remember it. Others only run. */
@@ -50,7 +47,6 @@ export class Curses {
   /** Game minutes in sunlight that have not caused damage yet. */
   #inSun = 0;
   #minutes: number | null = null;
-  readonly #toSun: MutableVec3 = [0, 0, 0];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -165,12 +161,6 @@ export class Curses {
     if (next) world.playAt(next.sound, world.body.eye, 0.5);
   }
 
-  #isInShade(): boolean {
-    const { clock, controller, body } = this.world;
-    sunDirection(clock.worldMinutes, this.#toSun);
-    return controller.scene.stage.collider.raycast(body.eye, this.#toSun, SHADE_RANGE_M) < SHADE_RANGE_M;
-  }
-
   #applySunlight(seconds: number, minutes: number): void {
     const { world, fights } = this;
     const { player, controller, sky } = world;
@@ -184,7 +174,7 @@ export class Curses {
       return;
     this.#inSun += minutes;
     if (this.#inSun < 1) return;
-    if (this.#isInShade()) {
+    if (isInShade(world)) {
       this.#inSun = 0;
       return;
     }
