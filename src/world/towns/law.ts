@@ -309,6 +309,8 @@ export class Law {
     this.#hunted = this.fights.enemiesNearby ? 0 : this.#hunted + seconds;
     if (this.#hunted < LOST_AFTER_S) return;
     this.#hunted = null;
+    // If the player is in a house, they do not wait outside.
+    this.fights.removeAbsentFoes(({ owner }) => owner === 'watch');
     hudText(t('law.escaped'));
   }
 

@@ -1,0 +1,52 @@
+import { expect, it, vi } from 'vitest';
+import { GUARD_ARCHIVE } from '../../core/codes/textures';
+import { Emitter } from '../../core/emitter';
+import { charge } from '../../rules/law/law';
+import { testCharacter } from '../../rules/testCharacter';
+import { registerPresenter } from '../../ui/notify';
+import type { PlayerLife } from '../character/playerLife';
+import type { Arena } from '../fights/arena/arena';
+import type { Fights } from '../fights/fights';
+import { testWorld } from '../testWorld';
+import { Law } from './law';
+
+it('guards do not wait before the house in which the player has escaped them', async () => {
+  const player = testCharacter();
+  charge(player, 1, 'Theft');
+  const played = new Emitter<[seconds: number]>();
+  const controller = { mode: 'exterior' };
+  const world = testWorld({
+    played,
+    player,
+    departing: new Emitter(),
+    clock: { ownMinutes: 0 },
+    controller: controller as never,
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1, getRegion: () => null } },
+    townHere: () => ({ plan: { location: { mapTableData: { locationType: 0 } } } }) as never,
+    playAt: () => {},
+  });
+  const removeAbsentFoes = vi.fn<Fights['removeAbsentFoes']>();
+  const fights = { hunt: async () => {}, enemiesNearby: true, removeAbsentFoes };
+  const law = new Law(world, fights as unknown as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  // The second answer is to run.
+  const stop = registerPresenter(({ answer }) => {
+    queueMicrotask(() => answer(1));
+    return true;
+  });
+  const guard = { flat: { archive: GUARD_ARCHIVE, record: 0, position: [0, 0, 0] }, position: [0, 0, 0] };
+  expect(world.talk.begins.first(guard as never)).toBe(true);
+  await new Promise((done) => setTimeout(done));
+  played.emit(10);
+  expect(removeAbsentFoes).not.toHaveBeenCalled();
+  Object.assign(fights, { enemiesNearby: false });
+  controller.mode = 'interior';
+  played.emit(10);
+  const isGone = removeAbsentFoes.mock.lastCall?.[0];
+  expect([isGone?.({ owner: 'watch' } as never), isGone?.({ owner: 'place' } as never)]).toEqual([
+    true,
+    false,
+  ]);
+  stop();
+  law.end();
+});
