@@ -4,12 +4,25 @@ import { meanArmourValue } from '../combat/body';
 import { drawArmour, drawPotion, drawWeapon } from '../loot/drawItems';
 import { drink, makePotion } from '../magic/potions';
 import { testCharacter } from '../testCharacter';
-import { equipItem } from './equip';
+import { equipItem, restoreEquipment } from './equip';
+import { SLOT } from './equipSlots';
 import { makeArmour } from './makeItem';
 import { registerModItems } from './modItems';
 import { drawnAs, templateNamed } from './templates';
+import { itemWeight } from './weight';
 
 const LIGHT_CUIRASS = 1010;
+
+it('items that the player has of an inactive mod are still worn and drunk', () => {
+  registerModItems(() => false);
+  const cuirass = makeArmour(LIGHT_CUIRASS, 0);
+  const potion = makePotion('purification');
+  const owner = testCharacter({ items: [{ ...cuirass, equipSlot: SLOT.ChestArmor }, potion] });
+  restoreEquipment(owner);
+  expect(meanArmourValue(owner)).toBeGreaterThan(0);
+  expect(itemWeight(cuirass)).toBeGreaterThan(0);
+  expect(drink(owner, potion)).not.toBeNull();
+});
 
 it("items of an active mod are found, worn and drunk like the game's own", () => {
   const random = seededRandom(2);
@@ -24,6 +37,8 @@ it("items of an active mod are found, worn and drunk like the game's own", () =>
   registerModItems(() => true);
   expect(finds(drawArmour)).toContain('Light Cuirass');
   expect(finds(drawPotion)).toContain('of Purification');
+  registerModItems(() => false);
+  expect(finds(drawArmour)).not.toContain('Light Cuirass');
 
   const wearer = testCharacter();
   const { index } = templateNamed('Cuirass');

@@ -4,7 +4,7 @@ import modItemsSource from '../../../data/tables/modItems.csv?raw';
 import { type Cell, number, oneOf, optional, readTable, span, text, whole } from '../../core/table';
 import { type ModPotion, registerModPotion } from '../magic/potions';
 import type { ItemTemplate } from './item';
-import { registerCustomTemplates, templateNamed } from './templates';
+import { NEVER_FOUND, registerCustomTemplates, templateNamed } from './templates';
 import { registerWeapon, WEAPONS } from './weapons';
 
 const like: Cell<ItemTemplate> = (cell) => templateNamed(cell);
@@ -38,13 +38,12 @@ const PURIFICATION: ModPotion = {
 const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions' } as const;
 const REALISM = { mod: 'roleplayRealism', setting: 'purificationPotion' } as const;
 
-/** Registers the items of all active mods. */
+/** Registers the items of all mods. Those of inactive mods are never found or sold, but the player's own still work. */
 export function registerModItems(isOn: (mod: ItemMod, setting: string) => boolean): void {
   const curesPoison = !isOn(REALISM.mod, 'Enabled') || isOn(REALISM.mod, REALISM.setting);
-  if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting))
-    registerModPotion(curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] });
+  const potion = curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] };
+  registerModPotion(isOn(ALCHEMISTS.mod, ALCHEMISTS.setting) ? potion : { ...potion, level: Infinity });
   for (const row of MOD_ITEMS) {
-    if (!isOn(row.mod, row.setting)) continue;
     const { index, name, weight, value, armour, damage, tempo, rarity } = row;
     registerCustomTemplates([
       {
@@ -53,7 +52,7 @@ export function registerModItems(isOn: (mod: ItemMod, setting: string) => boolea
         name,
         baseWeight: weight,
         value,
-        rarity: rarity ?? row.like.rarity,
+        rarity: isOn(row.mod, row.setting) ? (rarity ?? row.like.rarity) : NEVER_FOUND,
         armour,
         like: row.like.index,
         place: -1,

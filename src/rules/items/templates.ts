@@ -70,15 +70,16 @@ export function templatesOf(group: ItemGroup): readonly ItemTemplate[] {
   return byGroup.get(group) ?? [];
 }
 
+/** Kinds of a group that can be random loot. Others, such as bars and planks, can only be made. */
+export const foundKinds = (group: ItemGroup): readonly ItemTemplate[] =>
+  templatesOf(group).filter(({ rarity }) => rarity < NEVER_FOUND);
+
 /** The kind with a group and a number in it, as quests refer to items. */
 export function templateAt(group: ItemGroup, place: number): ItemTemplate | undefined {
   return byGroup.get(group)?.find((template) => template.place === place);
 }
 
-/**
- * The kind with this English name. Kinds of mods are only found while their mod is on. Throws if there is
- * none.
- */
+/** The kind with this English name. Throws if there is none. */
 export function templateNamed(name: string): ItemTemplate {
   const isNamed = (candidate: ItemTemplate) => candidate.name === name;
   const template = ITEM_TEMPLATES.find(isNamed) ?? [...custom.values()].find(isNamed);

@@ -32,10 +32,6 @@ const OPEN_FROM = 5;
 
 const BANDAGE = templateNamed('Bandage').index;
 
-/** Kinds of a group that can be random loot. Others, such as bars and planks, can only be made. */
-export const foundKinds = (group: ItemGroup): readonly ItemTemplate[] =>
-  templatesOf(group).filter(({ rarity }) => rarity < NEVER_FOUND);
-
 /** Common kinds are drawn more often. */
 function drawKind(kinds: readonly ItemTemplate[], level: number, random: RandomSource): ItemTemplate {
   const open = kinds.filter(

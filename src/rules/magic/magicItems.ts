@@ -6,7 +6,7 @@ import { POWERS, powerType } from '../items/artifacts';
 import { drawMaterial } from '../items/drawMaterial';
 import type { Enchantment, ItemRecord } from '../items/item';
 import { makeArmour, makeItem, makeWeapon } from '../items/makeItem';
-import { templatesOf } from '../items/templates';
+import { foundKinds } from '../items/templates';
 import { WEAPONS } from '../items/weapons';
 import { EFFECTS } from './effects';
 import { type KnownSpell, SPELLS } from './spells';
@@ -53,10 +53,10 @@ export function makeMagicItem(level: number, random: RandomSource): ItemRecord {
     item = makeWeapon(pick(random, WEAPONS).index, drawMaterial('weapon', level, random));
     found = spellPower(level, 'CastWhenStrikes', random);
   } else if (roll < 0.6) {
-    item = makeArmour(pick(random, templatesOf('Armor')).index, drawMaterial('armour', level, random));
+    item = makeArmour(pick(random, foundKinds('Armor')).index, drawMaterial('armour', level, random));
     found = lastingPower(level, random);
   } else {
-    item = makeItem(pick(random, templatesOf('Jewellery')).index);
+    item = makeItem(pick(random, foundKinds('Jewellery')).index);
     found = random() < 0.5 ? lastingPower(level, random) : spellPower(level, 'CastWhenUsed', random);
   }
   return {

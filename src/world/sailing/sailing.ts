@@ -10,8 +10,7 @@ import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { hasDeed } from '../../life/sea/hulls';
 import { SEA_SHIPS } from '../../life/sea/ships';
 import type { SceneNode } from '../../render/models/prefabs';
-import { registerModItems } from '../../rules/items/modItems';
-import { isModSwitchOn, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { WindDial } from '../../ui/hud/windDial';
@@ -189,8 +188,6 @@ export class Sailing {
       fights.struck.on((lost) => {
         if (lost > 0) this.helm.resetTimeStep();
       }),
-      // Boat parts are an item of the mod.
-      watchMod(MOD, () => registerModItems(isModSwitchOn)),
     ];
   }
 
