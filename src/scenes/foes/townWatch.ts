@@ -5,6 +5,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3 } from '../../core/units';
 import { createFoe } from '../../rules/foes/createFoe';
+import { readSetting } from '../../systems/settings/settings';
 import type { Creature } from '../people/creatures';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
@@ -43,7 +44,8 @@ export class TownWatch {
     const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
     if (attacked) {
       const at = where();
-      if (at.inTown && !this.#wanted && guards.length < MAX_GUARDS) void this.#call(at);
+      const helps = at.inTown && !this.#wanted && readSetting('Gameplay', 'TownWatch');
+      if (helps && guards.length < MAX_GUARDS) void this.#call(at);
       return;
     }
     for (const guard of guards) {

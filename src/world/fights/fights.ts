@@ -86,7 +86,6 @@ export class Fights implements FightHost, OwnFight {
   infighting = false;
   stains = true;
   voices = true;
-  #watched = true;
   #stage: FightStage | null = null;
   #wanderers: Wanderers | null = null;
   #watch: TownWatch | null = null;
@@ -142,9 +141,6 @@ export class Fights implements FightHost, OwnFight {
       }),
       watchSetting('Audio', 'CombatVoices', (on) => {
         this.voices = on;
-      }),
-      watchSetting('Gameplay', 'TownWatch', (on) => {
-        this.#watched = on;
       }),
       controller.entered.on((scene) => this.#begin(scene)),
       controller.left.on(() => this.#leave()),
@@ -384,7 +380,7 @@ export class Fights implements FightHost, OwnFight {
     this.#stage?.update(seconds);
     this.#wanderers?.update(seconds, this.#whereabouts);
     this.#hunt?.update(seconds);
-    if (this.#watched) this.#watch?.update(seconds, this.#whereabouts);
+    this.#watch?.update(seconds, this.#whereabouts);
     if (isDead(world.player) && !world.combat.savedFromDeath.first()) this.#fall();
   }
 
