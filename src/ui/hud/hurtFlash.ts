@@ -39,7 +39,8 @@ export class HurtFlash {
         easing: 'ease-in',
       });
     }
-    if (share > HEAVY_BLOW && readSetting('Video', 'BloodOnLens')) this.#splash();
+    const isBloody = readSetting('Gameplay', 'Blood') && readSetting('Video', 'BloodOnLens');
+    if (share > HEAVY_BLOW && isBloody) this.#splash();
     this.#running?.cancel();
     const opacity = Math.min(1, 0.35 + share * 3);
     this.#running = this.#element.animate([{ opacity }, { opacity: 0 }], {
