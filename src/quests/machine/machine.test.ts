@@ -47,6 +47,12 @@ describe('a text', () => {
     const { quest } = start('say 1000\n', { people, says: text });
     expect(quest.wording(1099)?.lines[0]?.text).toBe(told);
   });
+
+  it('has an article for a palace, which has no name', () => {
+    const people = 'Place _court_ local palace\n';
+    const { quest } = start('say 1000\n', { people, says: 'Go to _court_ in __court_. _court_ waits.' });
+    expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the palace in Ashford. The palace waits.');
+  });
 });
 
 it.each([

@@ -1,6 +1,7 @@
 /** Fills in the codes of a message: `%pcn` is the player's name, `_queen_` the name of a quest's resource. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
 import type { Direction } from '../../core/units';
 import { factionOf } from '../../rules/guilds/factions';
 import { locationNameText, t } from '../../text/textManager';
@@ -119,10 +120,10 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
   const site = siteOf(resource, quest);
   if (site && prefix === '____') return quest.host.regionText(site.regionName);
   if (site && prefix === '___') return townNameOf(site);
-  if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site) : townNameOf(site);
+  if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site, quest) : townNameOf(site);
   switch (resource.kind) {
     case 'Place':
-      return prefix === '_' ? siteName(resource.siteDetails) : null;
+      return prefix === '_' ? siteName(resource.siteDetails, quest) : null;
     case 'Person':
       if (prefix === '_') return resource.name;
       if (prefix === '=') return resource.occupation || quest.host.factionName(resource.faction);
@@ -137,8 +138,12 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
   }
 }
 
-function siteName(site: QuestSite): string {
-  return site.siteType === 'Building' ? site.buildingName : townNameOf(site);
+/** Palaces have no name. For quests without a translation. */
+const PALACE = 'The palace';
+
+function siteName(site: QuestSite, { definition }: Told): string {
+  if (site.siteType !== 'Building') return townNameOf(site);
+  return site.buildingType === BUILDING.Palace && !definition.isTranslated ? PALACE : site.buildingName;
 }
 
 /** Within a sentence, "The Dust Witches" start in lower case. */
@@ -215,7 +220,7 @@ export function fillText(
       if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
       if (resource.kind === 'Person') context.sex = resource.sex;
       const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
-      return SEAM + (isGroup ? following(word, before) : word) + SEAM + rest;
+      return SEAM + (isGroup || word === PALACE ? following(word, before) : word) + SEAM + rest;
     }),
   }));
   const agreed = lines.map(({ text }) => ({ text: agree(text, quest) }));

@@ -150,6 +150,7 @@ export class TestGame implements Partial<QuestHost> {
       mapId,
       buildingKey: kind === 'building' ? number : 0,
       buildingName: kind === 'building' ? `House ${number}` : '',
+      ...(kind === 'building' ? { buildingType: type } : {}),
       locationName: mapId === HOME_TOWN ? 'Ashford' : `Place ${number} of kind ${type}`,
       regionName: 'Vidadadi',
       daysAway: mapId === HOME_TOWN ? 0 : (this.journey ?? 1 + (number % 5)),
