@@ -35,6 +35,10 @@ export function restoreMagicka(entity: Entity, points: number): void {
 
 export const isDead = (entity: Entity): boolean => entity.health <= 0;
 
+/** What is left of the health, in percent. Never 0 for the living: their friends would take them for fallen. */
+export const healthPercent = ({ health, maxHealth }: Pick<Entity, 'health' | 'maxHealth'>): number =>
+  Math.ceil((100 * Math.max(0, health)) / maxHealth);
+
 /** Recalculates maximum fatigue and spell points from the current attributes. */
 export function refreshMaxima(entity: Entity): void {
   // Creatures have fixed values; only entities with a race have calculated ones.

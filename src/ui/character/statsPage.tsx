@@ -26,12 +26,14 @@ function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fati
   const { entity, pool } = props;
   const most = { health: entity.maxHealth, fatigue: entity.maxFatigue, magicka: entity.maxMagicka }[pool];
   const label = t(`hud.${pool === 'magicka' ? 'magic' : pool}`);
+  // The living never have 0 health, and a spell is not paid with part of a point.
+  const shown = pool === 'health' ? Math.ceil : Math.floor;
   return (
     <div class="vital">
       <span>{label}</span>
       <Bar kind={pool === 'magicka' ? 'magic' : pool} value={entity[pool]} max={most} label={label} />
       <b>
-        {Math.round(entity[pool])} / {Math.round(most)}
+        {shown(entity[pool])} / {Math.round(most)}
       </b>
     </div>
   );

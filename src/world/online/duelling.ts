@@ -11,6 +11,7 @@ import { flatDistance } from '../../core/maths/points';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { healthPercent } from '../../rules/character/vitals';
 import { DUEL_GROUND_M, duelHindrance, sheetOf } from '../../rules/online/duel';
 import type { Body } from '../../rules/online/messages';
 import { hasText, t } from '../../text/textManager';
@@ -325,7 +326,7 @@ export class Duelling {
   /** Sends the player's health, which the opponent sees. */
   #sendHealth(duel: Duel): void {
     const { player } = this.world;
-    const health = Math.ceil((100 * Math.max(0, player.health)) / player.maxHealth);
+    const health = healthPercent(player);
     if (this.#sentHealth === `${health}` || performance.now() - this.#sentHealthAt < HEALTH_INTERVAL_MS)
       return;
     if (!this.client.send('duelHealth', health, duel.peer.id)) return;

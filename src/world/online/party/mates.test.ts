@@ -9,7 +9,8 @@ import { Mates } from './mates';
 import type { Party } from './party';
 import { Presence } from './presence';
 
-test('a member who sails past the edge of the map keeps their health, and has no mark', () => {
+/** Ada's game at the western edge of the map, in a party with Ben. */
+function partyAtSea() {
   const heard = new Emitter<[from: string, news: unknown]>();
   const sent: unknown[] = [];
   const line = {
@@ -30,7 +31,6 @@ test('a member who sails past the edge of the map keeps their health, and has no
     pixelTranslation: (_x: number, _y: number, out: number[]) => out.splice(0, 3, 0, 0, 0),
   };
   const player = testCharacter();
-  player.health = player.maxHealth / 2;
   const world = testWorld({
     player,
     streamer: streamer as never,
@@ -40,6 +40,12 @@ test('a member who sails past the edge of the map keeps their health, and has no
   });
   const client = { room: 'land.999', peers: new Map() } as unknown as RareziSessionClient;
   const mates = new Mates(world, client, party, new Presence(party), 'ada');
+  return { heard, sent, player, world, mates };
+}
+
+test('a member who sails past the edge of the map keeps their health, and has no mark', () => {
+  const { heard, sent, player, world, mates } = partyAtSea();
+  player.health = player.maxHealth / 2;
   mates.update(1);
   const news = v.parse(MESSAGES.mate.body, sent[0]);
   expect(news).toMatchObject({ health: 50, spot: null });
@@ -47,4 +53,11 @@ test('a member who sails past the edge of the map keeps their health, and has no
   mates.update(1);
   expect(world.hud.party.all().flat()).toMatchObject([{ name: 'Ada' }, { name: 'Ben', health: 0.5 }]);
   expect(world.hud.mapMarks.all().flat()).toEqual([]);
+});
+
+test('a member with the last point of much health has not fallen', () => {
+  const { sent, player, mates } = partyAtSea();
+  Object.assign(player, { health: 1, maxHealth: 300 });
+  mates.update(1);
+  expect(sent).toMatchObject([{ health: 1 }]);
 });

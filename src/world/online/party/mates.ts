@@ -12,6 +12,7 @@ import {
 } from '../../../core/units';
 import { PLAYER_ID } from '../../../life/family/family';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { healthPercent } from '../../../rules/character/vitals';
 import type { Body } from '../../../rules/online/messages';
 import { validateSpotRecord } from '../../../rules/online/spot';
 import { t } from '../../../text/textManager';
@@ -128,7 +129,7 @@ export class Mates {
     const toUnits = (part: number) => unitsFromMetres(Math.round(part));
     const room = this.client.room || 'way';
     return {
-      health: Math.round((Math.max(0, player.health) / player.maxHealth) * 100),
+      health: healthPercent(player),
       spot: validateSpotRecord({ s: 'mate', c: at.map(toUnits), p: room }),
       room,
       place: world.placeName(),
