@@ -1,7 +1,7 @@
 /** Reads and writes the world map: climates, regions and roads by map pixel, and the places of all regions. */
 
 import { CLIMATE, type Climate, DUNGEON, LOCATION } from '../../core/codes/places';
-import { isOnMap, mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { isOnMap, type MapPixel, mapIdOf, pixelOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { LocationRecord, MapTableData, RegionRecord } from '../records';
 import { DataFileError } from './bytes';
 import { codeOf, f32, flag, i16, type Layout, list, orNull, record, text, u8, u16, u32 } from './layout';
@@ -92,10 +92,12 @@ const placeId = (region: number, location: number) => (region + 1) * 0x10000 + l
 export interface Offshore {
   climateAt(x: number, y: number): Climate;
   placeAt(x: number, y: number): LocationRecord | null;
+  /** The map pixel of a place; null if the id is that of one on the map. */
+  pixelOf(mapId: number): MapPixel | null;
 }
 
 export class MapsFile {
-  offshore: Offshore = { climateAt: () => CLIMATE.Sea, placeAt: () => null };
+  offshore: Offshore = { climateAt: () => CLIMATE.Sea, placeAt: () => null, pixelOf: () => null };
   readonly planes: MapPlanes;
   readonly regions: readonly RegionRecord[];
   readonly #file: RecordFile;
@@ -179,6 +181,11 @@ export class MapsFile {
     if (!isOnMap(x, y)) return this.offshore.placeAt(x, y);
     const at = this.locationAt(x, y);
     return at && this.getLocation(at.region, at.location);
+  }
+
+  /** The map pixel of a place, on or off the map. */
+  pixelOf(mapId: number): MapPixel {
+    return this.offshore.pixelOf(mapId) ?? pixelOf(mapId);
   }
 
   getClimateIndex(x: number, y: number): Climate {

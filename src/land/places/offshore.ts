@@ -5,7 +5,8 @@ import { coordinatesOf } from '../../assets/classic/mapTable';
 import type { LocationRecord } from '../../assets/records';
 import { CLIMATE, LOCATION } from '../../core/codes/places';
 import { islandNear } from '../ground/outerGround';
-import { DEEP_WATERS, type IslandRecord } from '../water/islands';
+import { DEEP_WATERS, type IslandRecord, islandForCell } from '../water/islands';
+import { ISLANDS } from './placeNames';
 
 /** The harbour is in the south, at the open side of the island, with the houses north of it. */
 const BLOCKS = ['HARBO000.RMB', 'MARKET01.RMB'] as const;
@@ -21,8 +22,7 @@ function portOn(island: IslandRecord): LocationRecord {
   const { px, py, name } = island;
   const mapId = islandPortId(island);
   return {
-    // It belongs to no region.
-    regionIndex: -1,
+    regionIndex: ISLANDS,
     locationIndex: -1,
     storedName: name,
     mapPixel: { x: px, y: py },
@@ -56,6 +56,12 @@ export function chartIslands(maps: MapsFile): void {
       const place = places.get(island.key) ?? portOn(island);
       places.set(island.key, place);
       return place;
+    },
+    pixelOf(mapId) {
+      const cell = mapId - FIRST_ID;
+      const { columns } = DEEP_WATERS;
+      const island = cell < 0 ? null : islandForCell(cell % columns, Math.floor(cell / columns), '');
+      return island && { x: island.px, y: island.py };
     },
   };
   maps.offshore = offshore;

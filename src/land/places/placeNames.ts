@@ -5,13 +5,22 @@
 
 import type { MapsFile } from '../../assets/classic/mapsFile';
 import type { LocationRecord, RegionRecord } from '../../assets/records';
-import { locationNameText, regionNameText } from '../../text/textManager';
+import { locationNameText, regionNameText, t } from '../../text/textManager';
 
 type Named<T> = Pick<T, Extract<keyof T, 'storedName' | 'index' | 'mapTableData'>>;
 
 /** Empty without a region. */
 export const nameOfRegion = (region: Named<RegionRecord> | null | undefined): string =>
   region ? regionNameText(region.index, () => region.storedName) : '';
+
+/** The islands beyond the map belong to no region. In accounts, deeds and charges they have this number. */
+export const ISLANDS = -1;
+
+/** For what is kept by the number of a region. */
+export const nameOfRegionNumber = (maps: Pick<MapsFile, 'getRegion'>, region: number): string =>
+  region === ISLANDS
+    ? t('place.islands')
+    : nameOfRegion(maps.getRegion(region)) || t('pause.law.region', { i: region });
 
 /** Empty without a place. */
 export const nameOfPlace = (place: Named<LocationRecord> | null | undefined): string =>

@@ -51,6 +51,7 @@ const clothesOf = (entity: Entity): string =>
 export function StandingPage({ host }: SheetPageProps) {
   const { reputation = {}, backStory = [] } = host.entity;
   const temples = templesOf(host.entity);
+  const law = host.law();
   return (
     <div class="halves">
       <div>
@@ -59,14 +60,12 @@ export function StandingPage({ host }: SheetPageProps) {
           rows={SOCIAL_GROUPS.map((group) => [t(`sheet.people.${group}`), signed(reputation[group] ?? 0)])}
         />
         {temples && <p class="plain">{t('pause.standing.temples', { mod: temples })}</p>}
-        <Section title={t('pause.law.title')} />
+        {law.length > 0 && <Section title={t('pause.law.title')} />}
         <Figures
-          rows={host
-            .law()
-            .map(({ region, word, notes }) => [
-              region,
-              notes.length > 0 ? t('pause.law.wordNote', { word, note: sentences(...notes) }) : word,
-            ])}
+          rows={law.map(({ region, word, notes }) => [
+            region,
+            notes.length > 0 ? t('pause.law.wordNote', { word, note: sentences(...notes) }) : word,
+          ])}
         />
         <Section title={t('pause.guilds.title')} />
         <Figures rows={affiliationRows(host.entity)} />

@@ -5,7 +5,7 @@
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
-import { type MutableVec3, pixelOf, type Vec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { npcWorkplace } from '../../life/towns/npcWorkplace';
 import { personCardText } from '../../life/towns/personCard';
@@ -89,7 +89,7 @@ export class Friends {
 
   #sayWhereToFind({ town, res }: Friend): void {
     const { maps } = this.world.data;
-    const { x, y } = pixelOf(town);
+    const { x, y } = maps.pixelOf(town);
     const home = maps.placeOn(x, y);
     if (!home) return;
     const { places } = this.world.peopleOf(home);

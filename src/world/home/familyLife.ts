@@ -6,8 +6,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
-import { pixelOf } from '../../core/units';
-import { nameOfPlace } from '../../land/places/placeNames';
+import { ISLANDS, nameOfPlace } from '../../land/places/placeNames';
 import { growUp, readyToLeave, traitOf } from '../../life/family/children';
 import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
@@ -144,7 +143,7 @@ export class FamilyLife {
     child.home = { town: home.town, door: place.home };
     child.work = { town: home.town, building: place.work };
     for (const resident of residentOf(child, home.town)) living.join(home.town, resident);
-    const { x, y } = pixelOf(home.town);
+    const { x, y } = data.maps.pixelOf(home.town);
     hudText(t('family.settled', { name: child.given, place: nameOfPlace(data.maps.placeOn(x, y)) }));
   }
 
@@ -252,7 +251,8 @@ export class FamilyLife {
    */
   #placeBeforeHome({ home }: FamilyMember): Record<string, Json> {
     if (!home) return {};
-    const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
+    const { data } = this.world;
+    const { pixel, outside, yaw } = beforeTown(data, data.maps.pixelOf(home.town));
     const boats = recordOf(saveSections.write(['boats'])['boats']);
     return {
       place: { pixel: { ...pixel }, outside, yaw, pitch: 0, inside: null },
@@ -262,8 +262,9 @@ export class FamilyLife {
 
   #homeTown({ home }: FamilyMember): string {
     if (!home) return '';
-    const { x, y } = pixelOf(home.town);
-    return nameOfPlace(this.world.data.maps.placeOn(x, y));
+    const { maps } = this.world.data;
+    const { x, y } = maps.pixelOf(home.town);
+    return nameOfPlace(maps.placeOn(x, y));
   }
 
   async #ask(heir: FamilyMember): Promise<void> {
@@ -313,8 +314,9 @@ export class FamilyLife {
           )
         : null,
     );
-    const { x, y } = heir.home ? pixelOf(heir.home.town) : world.streamer.current;
-    const region = world.data.maps.getRegionIndex(x, y) ?? 0;
+    const { x, y } = heir.home ? world.data.maps.pixelOf(heir.home.town) : world.streamer.current;
+    // The islands have banks of their own. At sea there is none.
+    const region = world.data.maps.getRegionIndex(x, y) ?? (heir.home ? ISLANDS : 0);
     sections['holdings'] = inheritedHoldings(sections['holdings'], this.holdings.accounts, region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;

@@ -1,6 +1,7 @@
 /** Quest marks on compass and map: known buildings in this town, and the destination of the tracked quest. */
 
-import { directionOf, MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
+import type { MapsFile } from '../../assets/classic/mapsFile';
+import { directionOf, MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestHost, QuestSite } from '../../quests/questHost';
@@ -24,7 +25,7 @@ const ARRIVED_M = 15;
  * the tracker.
  */
 export function questMarks(
-  world: Uses<'controller' | 'streamer' | 'townHere'>,
+  world: Uses<'controller' | 'data' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
   { pinned, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'goal' | 'sought'>,
 ): readonly CompassMark[] {
@@ -65,20 +66,20 @@ const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
  * Position of a site: its building if it is in this town, otherwise the middle of its map pixel. Null for the
  * town that the player is in.
  */
-function groundOf(world: Uses<'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
+function groundOf(world: Uses<'data' | 'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
   const town = world.townHere();
   if (town && isInTown(town, site)) {
     const door = site.siteType === 'Dungeon' ? town.dungeonWay?.position : positionIn(world, town, site);
     return door ? [door[0], door[2]] : null;
   }
-  const { x, y } = pixelOf(site.mapId);
+  const { x, y } = world.data.maps.pixelOf(site.mapId);
   const [east, , north] = world.streamer.pixelTranslation(x, y);
   return [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2];
 }
 
 /** Distance and direction, such as "240 m, north-east". Null indoors and on arrival. */
 export function wayTo(
-  world: Uses<'body' | 'controller' | 'streamer' | 'townHere'>,
+  world: Uses<'body' | 'controller' | 'data' | 'streamer' | 'townHere'>,
   site: QuestSite | null,
 ): string | null {
   const at = site && world.controller.mode === 'exterior' ? groundOf(world, site) : null;
@@ -96,13 +97,14 @@ export function wayTo(
 export function questsOnMap(
   { goal, otherGoals }: Pick<QuestJournalHost, 'goal' | 'otherGoals'>,
   host: Pick<QuestHost, 'regionText'>,
+  maps: Pick<MapsFile, 'pixelOf'>,
 ): readonly MapPlace[] {
   const place = (site: QuestSite): MapPlace => ({
     name: t('quest.onMap', { place: townNameOf(site) }),
     region: host.regionText(site.regionName),
     kind: 'spots',
     rank: 1,
-    pixel: pixelOf(site.mapId),
+    pixel: maps.pixelOf(site.mapId),
   });
   return [...(goal ? [{ ...place(goal), isGoal: true as const }] : []), ...otherGoals.map(place)];
 }

@@ -266,7 +266,9 @@ export class WorldQuests {
     this.world.hud.compassMarks.answer('quest', () =>
       isOn ? questMarks(this.world, this.engine, this.#journal) : [],
     );
-    this.world.hud.mapMarks.answer('quest', () => (isOn ? questsOnMap(this.#journal, this.engine.host) : []));
+    this.world.hud.mapMarks.answer('quest', () =>
+      isOn ? questsOnMap(this.#journal, this.engine.host, this.world.data.maps) : [],
+    );
     return watchSetting('Gameplay', 'QuestMarks', (on) => {
       isOn = on;
     });

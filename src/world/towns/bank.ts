@@ -4,7 +4,7 @@ import type { CpuMesh } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import type { MapPixel } from '../../core/units';
-import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
+import { nameOfPlace, nameOfRegionNumber } from '../../land/places/placeNames';
 import { HULLS, type Hull } from '../../life/sea/hulls';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
@@ -273,7 +273,7 @@ export class Bank {
   #grant(site: BuildingSite, price: number): string {
     const { holdings, world, talk } = this;
     const { regionIndex, storedName, mapTableData } = site.location;
-    const regionName = nameOfRegion(world.data.maps.getRegion(regionIndex));
+    const regionName = nameOfRegionNumber(world.data.maps, regionIndex);
     const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: storedName };
     const home = grantHouseDeed(holdings.homes, regionIndex, house, {
       regionName,

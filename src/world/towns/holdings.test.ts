@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
+import { ISLANDS } from '../../land/places/placeNames';
 import { makeByName } from '../../rules/items/makeItem';
 import { standingIn } from '../../rules/law/law';
 import { accountOf } from '../../rules/property/accounts';
@@ -9,6 +10,7 @@ import { testCharacter } from '../../rules/testCharacter';
 import { HOUSEHOLD, IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import type { BuildingSite, Scene } from '../../scenes/scene';
+import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { Fleet } from '../sailing/fleet';
 import { testWorld } from '../testWorld';
@@ -33,6 +35,15 @@ it('the charge for an overdue loan is dropped once the bank has collected it', (
   played.emit(1);
   expect([account.loan, account.accountGold, standingIn(player, 3).charges]).toEqual([0, 20, []]);
   expect(inSharedWorld.loan).toBe(100);
+});
+
+it('an account on the islands, which belong to no region, has a name', () => {
+  const data = { maps: { getRegion: () => null } };
+  const controller = { entered: new Emitter<[Scene]>() };
+  const world = testWorld({ data, controller, played: new Emitter(), sharesLand: false });
+  const holdings = new Holdings(world, {} as Fights, {} as Fleet);
+  accountOf(holdings.accounts, ISLANDS).accountGold = 5;
+  expect(holdings.lines()[0]?.label).toContain(t('place.islands'));
 });
 
 it("chests of a house that was visited before it was bought are the new owner's", () => {

@@ -6,7 +6,7 @@ import { Emitter } from '../../core/emitter';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { amount, book, flag, list, moment, retired, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
-import { nameOfRegion } from '../../land/places/placeNames';
+import { nameOfRegionNumber } from '../../land/places/placeNames';
 import { yearsSince } from '../../life/family/ages';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
@@ -184,8 +184,8 @@ export class Holdings {
     const reminded = this.#day > 0 ? loansToRemind(accounts, before, day * MINUTES_PER_DAY) : [];
     this.#day = day;
     for (const { loan, loanDue, region } of reminded) {
-      const place = nameOfRegion(maps.getRegion(region));
-      hudText(t('bank.reminder', { gold: loan, when: dateText(loanDue), region: place }));
+      const bank = { region: nameOfRegionNumber(maps, region), when: dateText(loanDue) };
+      hudText(t('bank.reminder', { ...bank, gold: loan }));
     }
     const overdue = accounts.flatMap((account) => (account.defaulted ? { account, owed: account.loan } : []));
     for (const region of collectLoans(accounts, clock.ownMinutes)) {
@@ -203,7 +203,7 @@ export class Holdings {
   /** Entries for the character sheet. */
   lines(): readonly Holding[] {
     const { maps } = this.world.data;
-    const regionName = (region: number) => nameOfRegion(maps.getRegion(region)) || String(region);
+    const regionName = (region: number) => nameOfRegionNumber(maps, region);
     const price = (gold: number) => t('trade.price', { gold });
     return [
       ...this.#accountsHere

@@ -1,8 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
+import { ISLANDS } from '../../land/places/placeNames';
 import { charge } from '../../rules/law/law';
 import { testCharacter } from '../../rules/testCharacter';
+import { t } from '../../text/textManager';
 import { registerPresenter } from '../../ui/notify';
 import type { PlayerLife } from '../character/playerLife';
 import type { Arena } from '../fights/arena/arena';
@@ -48,5 +50,22 @@ it('guards do not wait before the house in which the player has escaped them', a
     false,
   ]);
   stop();
+  law.end();
+});
+
+it('at sea, the character sheet names no region without a law', () => {
+  const player = testCharacter();
+  const world = testWorld({
+    player,
+    played: new Emitter(),
+    departing: new Emitter(),
+    clock: { ownMinutes: 0 },
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => null, getRegion: () => null } },
+  });
+  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  expect(law.lines()).toEqual([]);
+  charge(player, ISLANDS, 'Theft');
+  expect(law.lines()).toMatchObject([{ region: t('place.islands') }]);
   law.end();
 });

@@ -6,7 +6,7 @@ import { BUILDING, isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
-import { nameOfRegion } from '../../land/places/placeNames';
+import { ISLANDS, nameOfRegionNumber } from '../../land/places/placeNames';
 import { uncoated } from '../../life/towns/coats';
 import { getOutOfPractice } from '../../rules/character/practise';
 import { skillName } from '../../rules/character/skills';
@@ -152,11 +152,11 @@ export class Law {
 
   get #region(): number {
     const { x, y } = this.world.streamer.current;
-    return this.world.data.maps.getRegionIndex(x, y) ?? -1;
+    return this.world.data.maps.getRegionIndex(x, y) ?? ISLANDS;
   }
 
   #regionName(region: number): string {
-    return nameOfRegion(this.world.data.maps.getRegion(region)) || t('pause.law.region', { i: region });
+    return nameOfRegionNumber(this.world.data.maps, region);
   }
 
   #charge(crime: string, region: number): void {
@@ -262,7 +262,9 @@ export class Law {
     const { player, clock } = this.world;
     const here = this.#region;
     const known = Object.keys(player.legal ?? {}).map(Number);
-    return [here, ...known.filter((region) => region !== here)].map((region) => {
+    // On the open sea there is no law.
+    const first = here !== ISLANDS || known.includes(here) ? [here] : [];
+    return [...first, ...known.filter((region) => region !== here)].map((region) => {
       const { reputation, charges } = standingIn(player, region);
       const days = banishedFor(player, region, clock.ownMinutes);
       const notes = [

@@ -2,7 +2,7 @@
 
 import { QuestAudioSource } from '../../../audio/audio';
 import { pick, type RandomSource, seededRandom } from '../../../core/random';
-import { type Direction, directionOf, pixelOf } from '../../../core/units';
+import { type Direction, directionOf } from '../../../core/units';
 import { nameOfRegion } from '../../../land/places/placeNames';
 import { orderOf } from '../../../life/towns/orderHalls';
 import { peopleOf } from '../../../life/towns/resident';
@@ -103,8 +103,8 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   } satisfies Partial<QuestHost>;
 }
 
-function direction(world: Uses<'streamer'>, { mapId }: QuestSite): Direction {
+function direction(world: Uses<'data' | 'streamer'>, { mapId }: QuestSite): Direction {
   const here = world.streamer.current;
-  const { x, y } = pixelOf(mapId);
+  const { x, y } = world.data.maps.pixelOf(mapId);
   return directionOf(x - here.x, here.y - y);
 }
