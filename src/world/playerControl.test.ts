@@ -87,24 +87,35 @@ test.each([
   control.close();
 });
 
-test('a player who has kept running sits down, and stays seated', () => {
-  let presses = true;
+test.each([
+  {
+    end: 'a seat',
+    begin: ({ sitter }: PlayerControl) => sitter.sit({ feet: [0, 0, 1], yaw: 0, top: 0.5 }),
+  },
+  {
+    end: 'a journey',
+    begin: (control: PlayerControl) => {
+      control.pilot = () => {};
+    },
+  },
+])('$end ends running that a key has started', ({ begin }) => {
+  const pressed = new Set(['autoRun']);
   const input = {
     device: 'keys',
     takeLook: () => ({ yaw: 0, pitch: 0 }),
     move: () => ({ x: 0, y: 0 }),
     held: () => false,
-    pressed: (action: string) => presses && action === 'autoRun',
+    pressed: (action: string) => pressed.has(action),
   };
   const control = new PlayerControl(new PlayerMotor(new SolidWorld()), input as unknown as Input);
   control.update(0.1);
-  presses = false;
-  control.sitter.sit({ feet: [0, 0, 1], yaw: 0, top: 0.5 });
-  for (let step = 0; step < 20; step++) {
-    control.update(0.1);
-    control.move(0.1);
-  }
-  expect(control.sitter.seatPose()).not.toBeNull();
+  pressed.clear();
+  expect(control.wantsToRun).toBe(true);
+  begin(control);
+  control.update(0.1);
+  control.pilot = null;
+  control.update(0.1);
+  expect(control.wantsToRun).toBe(false);
   control.close();
 });
 

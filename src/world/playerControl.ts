@@ -141,6 +141,8 @@ export class PlayerControl implements PositionHolder {
       return;
     }
     if (this.pilot) {
+      // Otherwise, a player who had kept running would run on after a journey, perhaps into the foes that ended it.
+      this.#running = false;
       this.pilot(this.#wish, camera, seconds);
       this.#wish.yaw = camera.yaw;
       this.#wish.pitch = camera.pitch;
