@@ -179,7 +179,7 @@ it.each([
   ['jump', 'A'],
   ['moveLeft', 'LS ←'],
   ['rest', 'Menu › Rest'],
-  ['recastSpell', 'Q'],
+  ['switchHand', 'H'],
 ] as const)('with a gamepad the key of %s is %s', (action, name) => {
   input.use('pad');
   expect(keyOf(action)).toBe(name);

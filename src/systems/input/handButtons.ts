@@ -11,6 +11,8 @@ export const MENU_BUTTONS: readonly (readonly [Action, label?: string])[] = [
   ['characterSheet', 'pause.stats.character'],
   ['inventory'],
   ['castSpell', 'pause.door.spellbook'],
+  ['recastSpell'],
+  ['useMagicItem'],
   ['masterSkills'],
   ['logBook'],
   ['automap'],

@@ -1,7 +1,7 @@
 /**
  * Touch controls. The left thumb walks with a stick that appears where it touches, the right one looks
  * around. A tap uses the object in view, pinching moves the camera back and forth, and buttons do the rest.
- * The controls appear after the first touch.
+ * The controls are there while the player uses the screen, and not a gamepad or a keyboard.
  */
 
 import type { Action } from '../../systems/input/actions';
@@ -33,28 +33,30 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   const fingers = new Map<number, Finger>();
   const stop = new AbortController();
   const { signal } = stop;
-  let stick: HTMLElement | undefined;
-
-  const build = () => {
-    if (stick) return;
-    stick = document.createElement('i');
-    stick.className = 'touch-stick';
-    stick.hidden = true;
-    const buttons = document.createElement('div');
-    buttons.className = 'touch-buttons';
-    hud.append(stick, buttons);
-    const lay = () =>
-      buttons.replaceChildren(
-        ...[OfferedButtons.all, touchButtons()].map((actions) => {
-          const column = document.createElement('div');
-          column.append(...actions.map(touchButton));
-          return column;
-        }),
-      );
-    signal.addEventListener('abort', inEveryLanguage(lay));
-    signal.addEventListener('abort', onSettingChanged(lay));
-    signal.addEventListener('abort', OfferedButtons.changed.on(lay));
+  const stick = document.createElement('i');
+  stick.className = 'touch-stick';
+  stick.hidden = true;
+  const buttons = document.createElement('div');
+  buttons.className = 'touch-buttons';
+  hud.append(stick, buttons);
+  const lay = () => {
+    const touches = input.device === 'touch';
+    stage.classList.toggle('touched', touches);
+    buttons.replaceChildren(
+      ...(touches ? [OfferedButtons.all, touchButtons()] : []).map((actions) => {
+        const column = document.createElement('div');
+        column.append(...actions.map(touchButton));
+        return column;
+      }),
+    );
   };
+  for (const undo of [
+    inEveryLanguage(lay),
+    onSettingChanged(lay),
+    OfferedButtons.changed.on(lay),
+    input.deviceChanged.on(lay),
+  ])
+    signal.addEventListener('abort', undo);
   const lean = ({ from, at }: Finger) => {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
     const length = Math.hypot(dx, dy);
@@ -62,10 +64,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const full = readSetting('Touch', 'Analog') ? STICK_RADIUS_PX : TAP_SLOP_PX;
     const far = Math.max(full, length);
     input.lean(dx / far, dy / far);
-    stick?.style.setProperty(
-      '--thumb',
-      `${(dx / far) * STICK_RADIUS_PX}px ${(dy / far) * STICK_RADIUS_PX}px`,
-    );
+    stick.style.setProperty('--thumb', `${(dx / far) * STICK_RADIUS_PX}px ${(dy / far) * STICK_RADIUS_PX}px`);
   };
 
   /** Distance between the two looking fingers at the camera's last step. */
@@ -89,14 +88,14 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       if (event.pointerType !== 'touch' || !input.playing || (event.target as Element).closest('button'))
         return;
       event.preventDefault();
-      build();
+      input.use('touch');
       const at = [event.clientX, event.clientY] as const;
       const walks = event.clientX < innerWidth / 2 && ![...fingers.values()].some((finger) => finger.walks);
       const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
       const from = fixed ? ([STICK_OFFSET_PX, innerHeight - STICK_OFFSET_PX] as const) : at;
       fingers.set(event.pointerId, { walks, began: event.timeStamp, from, at, moved: 0 });
       input.touchesView ||= !walks;
-      if (!walks || !stick) return;
+      if (!walks) return;
       stick.hidden = false;
       stick.style.left = `${from[0]}px`;
       stick.style.top = `${from[1]}px`;
@@ -143,7 +142,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     apart = null;
     if (finger.walks) {
       input.lean(0, 0);
-      if (stick) stick.hidden = true;
+      stick.hidden = true;
     }
     if (event.type === 'pointerup' && finger.moved < TAP_SLOP_PX && event.timeStamp - finger.began < TAP_MS) {
       input.touch('activate', true);
