@@ -15,7 +15,8 @@ const pieceKeys = (one: Action, other: Action, cross: readonly (keyof typeof PAD
 
 /** `flies`: whether the player can fly here. */
 export function decorKeys(holding: boolean, flies = true): readonly KeyRow[] {
-  const touch = input.device === 'touch';
+  const { device } = input;
+  const touch = device === 'touch';
   const up = keyOf('jump');
   const down = keyOf('crouch');
   const fly: KeyRow = [
@@ -28,13 +29,18 @@ export function decorKeys(holding: boolean, flies = true): readonly KeyRow[] {
           down,
         }),
   ];
+  const looks = {
+    keys: t('decor.bar.keys.look'),
+    pad: buttonText('Pad11', true),
+    touch: t('decor.bar.keys.lookTouch'),
+  };
   const turn = pieceKeys('turnLeft', 'turnRight', ['left', 'right']);
   return holding
     ? [
         [t('decor.bar.place'), keyOf('activate')],
         [t('decor.bar.back'), keyOf('swingWeapon')],
-        [t('decor.bar.look'), t(touch ? 'decor.bar.keys.lookTouch' : 'decor.bar.keys.look')],
-        [t('decor.bar.turn'), touch ? turn : t('decor.bar.keys.turn', { keys: turn })],
+        [t('decor.bar.look'), looks[device]],
+        [t('decor.bar.turn'), device === 'keys' ? t('decor.bar.keys.turn', { keys: turn }) : turn],
         [t('decor.bar.raise'), pieceKeys('floatUp', 'floatDown', ['up', 'down'])],
         // On touch screens, the buttons for flying raise the piece.
         ...(flies && !touch ? [fly] : []),
