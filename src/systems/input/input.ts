@@ -190,6 +190,7 @@ export class Input {
   use(device: Device): void {
     if (device === this.currentDevice) return;
     this.currentDevice = device;
+    if (device === 'touch' && this.pointerLocked) this.givePointerBack();
     this.deviceChanged.emit(device);
   }
 

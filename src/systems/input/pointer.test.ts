@@ -49,3 +49,17 @@ it('the pointer is released for the shell, even after a window opened before the
   expect(document.pointerLockElement).toBeNull();
   expect(lost).toHaveBeenCalledOnce();
 });
+
+it('a finger frees the captured mouse, as the browser hides where the finger is, and the menu does not open', () => {
+  const { canvas, document, report } = page();
+  const input = new Input();
+  const lost = vi.fn();
+  input.pointerLost.on(lost);
+  input.attach(canvas);
+  input.takePointer();
+  report();
+  input.use('touch');
+  report();
+  expect(document.pointerLockElement).toBeNull();
+  expect(lost).not.toHaveBeenCalled();
+});

@@ -88,7 +88,10 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       if (event.pointerType !== 'touch' || !input.playing || (event.target as Element).closest('button'))
         return;
       event.preventDefault();
+      // While the mouse is captured, the browser hides where the finger is.
+      const isHidden = input.pointerLocked;
       input.use('touch');
+      if (isHidden) return;
       const at = [event.clientX, event.clientY] as const;
       const walks = event.clientX < innerWidth / 2 && ![...fingers.values()].some((finger) => finger.walks);
       const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
