@@ -38,23 +38,24 @@ interface Walker {
   readonly velocity?: Vec3;
   readonly isDown?: boolean;
   readonly isWalking?: boolean;
+  readonly rides?: boolean;
 }
 
-/** A player on foot in the open. Each `played` is some seconds of play. */
-function walker({ isDown = false, isWalking = false, ...body }: Walker) {
+/** A player in the open. Each `played` is some seconds of play. */
+function walker({ isDown = false, isWalking = false, rides = false, ...body }: Walker) {
   const player = testCharacter();
   const played = new Emitter<[number]>();
-  const still = { pos: [0, 0, 0], eye: [0, 0, 0], velocity: [0, 0, 0], levitating: false } as const;
+  const still = { pos: [0, 0, 0], eye: [0, 0, 0], velocity: [0, 0, 0], levitating: false, pace: 1 } as const;
   const world = testWorld({
     player,
     played,
     body: { ...still, grounded: true, ...body, jumped: new Emitter(), landed: new Emitter() },
     clock: new WorldClock(0),
-    control: { climber: {} },
+    control: { climber: {}, wantsToRun: true },
     controller: { scene: { waterAt: () => null } },
   });
   world.mount.pace.answer('riding', () => 1);
-  world.mount.rides.answer('riding', () => false);
+  world.mount.rides.answer('riding', () => rides);
   world.combat.isPlayerDown.answer('fights', () => isDown);
   world.journeys.isWalking.answer('journey', () => isWalking);
   return { player, played, world };
@@ -85,5 +86,19 @@ it.each([
   const life = new PlayerLife(world, fights as unknown as Fights);
   for (let second = 0; second < 30; second++) played.emit(1);
   expect(player.skillUses.Stealth ?? 0).toBe(learnt);
+  life.end();
+});
+
+it.each([
+  ['runs slowly', false, true],
+  ['rides as fast as ever', true, false],
+])('an exhausted player %s', (_, rides, isSlower) => {
+  const { player, played, world } = walker({ rides, velocity: [5, 0, 0] });
+  const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);
+  played.emit(0.1);
+  const rested = world.body.pace;
+  player.fatigue = 0;
+  for (let step = 0; step < 3; step++) played.emit(0.1);
+  expect(world.body.pace < rested).toBe(isSlower);
   life.end();
 });

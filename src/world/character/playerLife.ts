@@ -196,7 +196,8 @@ export class PlayerLife {
     const { player, body, control, mount } = this.world;
     this.#untilUpdate = UPDATE_INTERVAL_S;
     this.#gait = gait;
-    this.#pace = paceOf(player, gait, this.#isTired);
+    // A horse does not tire with its rider.
+    this.#pace = paceOf(player, gait, this.#isTired && !mount.rides());
     this.#movementSpells = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
     control.isHeld = isAffected(player, 'paralyze');
