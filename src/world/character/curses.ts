@@ -31,6 +31,8 @@ const BURNING_DAYLIGHT = 0.6;
 const SAFE_CLOUD_COVER = 0.95;
 /** Game minutes in one step from which it was sleep or a journey. */
 const LONG_STEP_MINUTES = 5;
+/** Game minutes, two and a half of real time, for which the sun only warns those who have come to the shared world. */
+const SPARED_MINUTES = 30;
 /** Seconds between two warnings. */
 const WARNING_INTERVAL_S = 12;
 /** Metres within which people see the player change. */
@@ -47,6 +49,8 @@ export class Curses {
   /** Game minutes in sunlight that have not caused damage yet. */
   #inSun = 0;
   #minutes: number | null = null;
+  /** Game minute up to which the sun does no harm. */
+  #sparedUntil = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -142,7 +146,9 @@ export class Curses {
   }
 
   #update(seconds: number): void {
-    const { player, clock } = this.world;
+    const { player, clock, sharesLand } = this.world;
+    // Its sun may have risen while they were away, or is not that of the world from which they come.
+    if (this.#minutes === null && sharesLand) this.#sparedUntil = clock.ownMinutes + SPARED_MINUTES;
     const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
     this.#minutes = clock.ownMinutes;
     if (isDead(player)) return;
@@ -163,7 +169,7 @@ export class Curses {
 
   #applySunlight(seconds: number, minutes: number): void {
     const { world, fights } = this;
-    const { player, controller, sky } = world;
+    const { player, controller, clock, sky } = world;
     this.#untilWarning -= seconds;
     const { cloudCover } = sky.environment.air;
     if (
@@ -179,7 +185,7 @@ export class Curses {
       return;
     }
     const before = player.health;
-    standInSun(player, this.#inSun);
+    if (clock.ownMinutes > this.#sparedUntil) standInSun(player, this.#inSun);
     this.#inSun = 0;
     fights.playerStruck(before - player.health, null, 'sun');
     if (this.#untilWarning > 0) return;
