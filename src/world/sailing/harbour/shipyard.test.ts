@@ -3,6 +3,7 @@ import { GOODS } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
 import { registerModItems } from '../../../rules/items/modItems';
 import { testCharacter } from '../../../rules/testCharacter';
+import { writeModSetting } from '../../../systems/settings/modSettings';
 import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
@@ -85,4 +86,18 @@ test('an unpaid crew leaves after a month, and nobody signs on until its wages a
   expect(deal(t('sea.hands'))?.disabled).toBe(true);
   deal(t('sea.wages.gone'))!.deal(1);
   expect([world.player.gold, deal(t('sea.hands'))?.disabled]).toEqual([10_000 - owed, undefined]);
+});
+
+test('a crew does not count the days while the player has turned boats off', () => {
+  const boat = crewedBoat(6);
+  const fleet = { boats: [boat], steered: null, underfoot: () => null };
+  const clock = { ownMinutes: 10 * 1440 };
+  const world = testWorld({ clock });
+  const owed = wagesOwed(boat, clock.ownMinutes);
+  const asked = askForWages(world, fleet, null);
+  writeModSetting('comeSailAway', 'Enabled', false);
+  clock.ownMinutes = 100 * 1440;
+  askForWages(world, fleet, asked);
+  writeModSetting('comeSailAway', 'Enabled', true);
+  expect([boat.crew, wagesOwed(boat, clock.ownMinutes)]).toEqual([6, owed]);
 });

@@ -9,6 +9,7 @@ import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
 import { makeByName } from '../../../rules/items/makeItem';
 import { receive } from '../../../rules/items/pack';
 import { pay } from '../../../rules/shops/services';
+import { isActive } from '../../../systems/settings/modSettings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Deal } from '../../../ui/trade/counter';
@@ -20,6 +21,7 @@ import type { Boat } from '../boat';
 import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 import { PARTS } from '../packing';
+import { MOD } from '../seaMod';
 
 /** Metres from the buyer within which a new boat gets a berth. */
 const BERTH_RANGE = 110;
@@ -201,14 +203,22 @@ const daysUnpaid = ({ crew, paid }: Boat, now: number): number =>
 export const wagesOwed = (boat: Boat, now: number): number =>
   boat.owed + wagesFor(boat.crew, Math.min(LEAVES_AFTER_DAYS, daysUnpaid(boat, now)));
 
-/** Crews without pay ask for it twice, and then leave. Returns the game minute up to which they have asked. */
+/**
+ * Crews without pay ask for it twice, and then leave. Returns the game minute up to which they have asked. While the
+ * mod is off, no harbour takes their pay, so they do not count the days.
+ */
 export function askForWages(
   world: Uses<'clock' | 'player'>,
   fleet: Pick<Fleet, 'boats' | 'steered' | 'underfoot'>,
   since: number | null,
 ): number {
   const now = world.clock.ownMinutes;
+  const isPayable = isActive(MOD);
   for (const boat of fleet.boats) {
+    if (!isPayable) {
+      if (boat.paid > 0) boat.paid += now - (since ?? now);
+      continue;
+    }
     const days = daysUnpaid(boat, now);
     const names = { boat: hullName(boat.hull), days, gold: wagesOwed(boat, now) };
     if (days >= LEAVES_AFTER_DAYS && boat !== fleet.steered && boat !== fleet.underfoot()) {
