@@ -3,10 +3,10 @@
 import { CLIMATE } from '../../core/codes/places';
 import { type MapPixel, mapPixelAt, unitsFromMetres } from '../../core/units';
 import { robberFor } from '../../life/sea/ships';
-import { readSetting } from '../../systems/settings/settings';
 import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { PrivateerDesk } from './harbour/privateerDesk';
+import { doShipsFight } from './seaMod';
 
 export interface Ambush {
   readonly at: MapPixel;
@@ -23,7 +23,7 @@ export function ambushOn(
 ): Ambush | null {
   // Pirates with a bounty do not come for a cargo.
   const robber = robberFor(boat.hull, ({ name }) => !desk.hunted.includes(name));
-  if (!readSetting('Naval', 'NavalCombat') || !robber) return null;
+  if (!doShipsFight() || !robber) return null;
   const isOpen = ({ x, y }: MapPixel) =>
     [-1, 0, 1].every((dx) =>
       [-1, 0, 1].every((dy) => data.maps.getClimateIndex(x + dx, y + dy) === CLIMATE.Sea),

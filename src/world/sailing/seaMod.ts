@@ -6,6 +6,9 @@ import { isActive, isModSwitchOn, readModSetting } from '../../systems/settings/
 export const MOD = 'comeSailAway';
 export const SEA_MOD = 'nimbrelPuddleNoMore';
 
+/** Whether ships fight, and can be boarded. */
+export const doShipsFight = (): boolean => isActive('navalCombat');
+
 /** Volume of the sounds of boats, 0 to 1. */
 export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume', 1);
 

@@ -22,7 +22,6 @@ import { spellOf } from '../../rules/magic/spells';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
@@ -31,6 +30,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import { hullName } from './boatNames';
 import type { Fleet } from './fleet';
+import { doShipsFight } from './seaMod';
 import type { Gunfire } from './ships/gunfire';
 
 const SHOWN: Readonly<Record<SeaCreatureCue['effect'], readonly [effect: number, metres: number]>> = {
@@ -193,7 +193,7 @@ export class SeaSerpents {
     const { player, combat } = world;
     const isQuarry =
       boat.hull.crew > 0 && player.level >= MIN_LEVEL && !combat.isPlayerDown() && !combat.inBattle();
-    if (!isQuarry || !readSetting('Naval', 'NavalCombat') || this.fleet.depthUnder(boat) < MIN_DEPTH) return;
+    if (!isQuarry || !doShipsFight() || this.fleet.depthUnder(boat) < MIN_DEPTH) return;
     const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;
     this.#met = today;

@@ -19,7 +19,7 @@ import type { WorldRuntime } from '../../worldRuntime';
 import type { Boat } from '../boat';
 import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
-import { MOD } from '../seaMod';
+import { doShipsFight, MOD } from '../seaMod';
 import type { HarbourFerry } from './ferry';
 import { goodName, type PrivateerDesk } from './privateerDesk';
 import type { Port } from './seaPorts';
@@ -260,7 +260,7 @@ export class Harbour {
     const crown = crownOf(port.pixel);
     const perks = desk.perksWith(crown.name);
     const deals: Deal[] = [];
-    if (perks.marque) {
+    if (perks.marque && doShipsFight()) {
       const label = t('sea.marque.buy');
       const note = t('sea.marque.note', { days: MARQUE.days, foe: crown.foe });
       deals.push({

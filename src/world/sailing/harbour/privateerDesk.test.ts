@@ -3,6 +3,8 @@ import { Emitter } from '../../../core/emitter';
 import { contractsOf } from '../../../life/sea/contracts';
 import { CROWNS, perksOf } from '../../../life/sea/crowns';
 import { HULLS } from '../../../life/sea/hulls';
+import { writeModSetting } from '../../../systems/settings/modSettings';
+import { writeSetting } from '../../../systems/settings/settings';
 import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
@@ -44,4 +46,19 @@ test('a delivery is paid when the player also has a larger boat in the port', ()
   boats.push(boat(3));
   desk.completeContractsAt(desk.boatsHere, { key: 2 } as Port, () => false);
   expect([world.player.gold, desk.contracts]).toEqual([offer!.pay, []]);
+});
+
+test('without battles at sea, or without boats, ports offer no work that needs them', () => {
+  const world = testWorld({ played: new Emitter(), clock: { ownMinutes: 1000, worldMinutes: 1000 } });
+  const ports = { reachedFrom: () => [{ key: 2, away: 10 }] } as unknown as SeaPorts;
+  const desk = new PrivateerDesk(world, {} as Fleet, ports);
+  const kinds = () =>
+    new Set(desk.offersAt({ key: 1, pixel: CROWNS[0]! } as unknown as Port).map(({ kind }) => kind));
+  expect(kinds()).toContain('hunt');
+  writeSetting('Naval', 'NavalCombat', false);
+  expect([...kinds()]).toEqual(['delivery', 'escort']);
+  writeSetting('Naval', 'NavalCombat', true);
+  writeModSetting('comeSailAway', 'Enabled', false);
+  expect([...kinds()]).toEqual(['delivery', 'escort']);
+  writeModSetting('comeSailAway', 'Enabled', true);
 });

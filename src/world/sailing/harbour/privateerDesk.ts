@@ -10,6 +10,7 @@ import { amount, book, count, flag, list, moment, text } from '../../../core/sch
 import {
   CONTRACT_KINDS,
   type Contract,
+  type ContractKind,
   contractsOf,
   countVictory,
   expire,
@@ -42,6 +43,7 @@ import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
+import { doShipsFight } from '../seaMod';
 import type { Port, SeaPorts } from './seaPorts';
 
 /** Entries kept in the log, and seconds between checks for expired contracts. */
@@ -51,6 +53,8 @@ const CHECK_INTERVAL_S = 2;
 const LOST_CARGO_NOTORIETY = 10;
 /** A boat can be loaded up to this multiple of her capacity. */
 const MAX_OVERLOAD = 2;
+/** Work that needs a fight. */
+const WARLIKE: readonly ContractKind[] = ['hunt', 'raid'];
 /** A boat within this many metres of the player counts as moored at the quay. */
 const QUAY_DISTANCE = 260;
 
@@ -189,7 +193,7 @@ export class PrivateerDesk {
     const day = Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
     const reached = this.ports.reachedFrom(port);
     return contractsOf(port.key, day, crown, reached, this.perksWith(crown.name)).filter(
-      ({ id }) => !this.#seen.has(id),
+      ({ id, kind }) => !this.#seen.has(id) && (doShipsFight() || !WARLIKE.includes(kind)),
     );
   }
 

@@ -22,7 +22,7 @@ import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import { goodName } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
-import { MOD } from '../seaMod';
+import { doShipsFight, MOD } from '../seaMod';
 import type { Boarding } from './boarding';
 import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
@@ -75,7 +75,7 @@ export class GunDeck {
   #update(seconds: number): void {
     const { boat } = this.helm;
     const { camera } = this.world.control;
-    const isArmed = boat !== null && boat.hull.guns > 0 && readSetting('Naval', 'NavalCombat');
+    const isArmed = boat !== null && boat.hull.guns > 0 && doShipsFight();
     this.#side = isArmed ? sideTowards(boat.motion.yaw, camera.yaw) : null;
     this.#buttons.show(this.#side !== null);
     if (boat && this.#side !== null) this.#aim(boat, this.#side);

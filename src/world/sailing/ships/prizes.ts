@@ -12,6 +12,7 @@ import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
+import { doShipsFight } from '../seaMod';
 import type { Boarding, FightKind } from './boarding';
 import type { SeaShip } from './seaShip';
 import type { ShipWorld } from './shipWorld';
@@ -44,10 +45,11 @@ export class Prizes {
     const gap = ({ x, z, hull }: Boat) => Math.hypot(x - boat.x, z - boat.z) - hull.beam - boat.hull.beam;
     // On the other ship's deck, the player's boat beside her is meant.
     const own = fleet.playersBoat() ?? (fleet.underfoot() && fleet.boats.find((one) => gap(one) < ALONGSIDE));
-    if (!own || gap(own) > ALONGSIDE)
-      hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
+    const hail = () => hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
+    if (!own || gap(own) > ALONGSIDE) hail();
     else if (mood === 'struck') this.#askWhatToDo(ship, own);
-    else void this.#askToBoard(ship, own);
+    else if (doShipsFight()) void this.#askToBoard(ship, own);
+    else hail();
   }
 
   async #askToBoard(ship: SeaShip, own: Boat): Promise<void> {

@@ -42,6 +42,7 @@ import { helmOnly } from '../boatNames';
 import type { Fleet } from '../fleet';
 import type { PrivateerDesk } from '../harbour/privateerDesk';
 import type { Helm } from '../helm';
+import { doShipsFight } from '../seaMod';
 import { Gunfire, type Hit } from './gunfire';
 import { meetShip, SAVED_SHIP, type SeaShip, shipOf, writeShip } from './seaShip';
 import { Wrecks } from './wrecks';
@@ -156,10 +157,6 @@ export class ShipWorld {
     return this.ships.some(({ chases }) => chases);
   }
 
-  get #fights(): boolean {
-    return readSetting('Naval', 'NavalCombat');
-  }
-
   shipOf(boat: Boat): SeaShip | null {
     return this.ships.find((ship) => ship.boat === boat) ?? null;
   }
@@ -229,9 +226,9 @@ export class ShipWorld {
       this.spawnShip(friend, { range: ESCORT_DISTANCE + friend.hull.length });
       return;
     }
-    if (own && this.#fights && this.#sendPirate(own, known)) return;
+    if (own && doShipsFight() && this.#sendPirate(own, known)) return;
     if (this.ships.length + others.length >= MAX_SHIPS[readSetting('Naval', 'Ships')]) return;
-    const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
+    const prey = own && doShipsFight() && Math.random() < 0.6 && missing(desk.hunted);
     const bearing = Math.random() * Math.PI * 2;
     const range = SPAWN_DISTANCE + Math.random() * SPREAD;
     // Her course leads past the player, not straight at them.
@@ -266,7 +263,7 @@ export class ShipWorld {
     // At most one pirate at a time, and only with PIRATE_CHANCE.
     const isWatched = this.ships.some(({ record }) => record.faction === 'pirate');
     const mayMeet = this.#untilPirate <= 0 && !isWatched;
-    const hasPirates = this.#fights && mayMeet && Math.random() < PIRATE_CHANCE;
+    const hasPirates = doShipsFight() && mayMeet && Math.random() < PIRATE_CHANCE;
     const ships = SEA_SHIPS.filter(
       ({ name, faction, hull }) =>
         !known.has(name) &&
@@ -330,7 +327,7 @@ export class ShipWorld {
 
   hostile(ship: SeaShip): boolean {
     const own = this.fleet.playersBoat();
-    if (!own || ship.mood !== 'free' || !this.#fights) return false;
+    if (!own || ship.mood !== 'free' || !doShipsFight()) return false;
     if (ship.record.faction === 'pirate' && this.desk.ports.isProtected(this.world.streamer.current))
       return false;
     return (
@@ -340,7 +337,7 @@ export class ShipWorld {
 
   /** The nearest ship that she attacks, which may be the player's boat. */
   #enemyOf(ship: SeaShip): Boat | null {
-    if (!this.#fights || ship.mood !== 'free') return null;
+    if (!doShipsFight() || ship.mood !== 'free') return null;
     const own = this.fleet.playersBoat();
     if (!own && this.ships.length === 1) return null;
     const after = this.ships.filter(
