@@ -56,6 +56,10 @@ export function followKeyName(): string {
   return code ? buttonText(code) : '';
 }
 
+/** Settings that other ways of travelling follow as well. With the mod off, they have their usual value. */
+const whileOn = <Value extends number | boolean>(setting: string, usual: Value) =>
+  goesOneself() ? readModSetting<Value>(MOD, setting, usual) : usual;
+
 export const watchJourneySettings = (changed: () => void) => watchMod(MOD, changed);
 
 /** Colours for the maps. */
@@ -83,14 +87,14 @@ export const landMapSettings = () => ({
 
 /** Costs of inns and ships, and which towns ships call at. */
 export const passageSettings = () => ({
-  beds: readModSetting(MOD, 'FastTravelCostScaling.FastTravelCostScaleFactor', 1),
-  passages: readModSetting(MOD, 'FastTravelCostScaling.ShipTravelCostScaleFactor', 1),
-  onlyFromPorts: readModSetting(MOD, 'ShipTravel.OnlyFromPorts', false),
-  onlyToPorts: readModSetting(MOD, 'ShipTravel.OnlyToPorts', false),
+  beds: whileOn('FastTravelCostScaling.FastTravelCostScaleFactor', 1),
+  passages: whileOn('FastTravelCostScaling.ShipTravelCostScaleFactor', 1),
+  onlyFromPorts: whileOn('ShipTravel.OnlyFromPorts', false),
+  onlyToPorts: whileOn('ShipTravel.OnlyToPorts', false),
 });
 
 /** Whether mages' guilds sell teleportation to members whose rank does not include it yet. */
-export const sellsSteps = (): boolean => readModSetting(MOD, 'Teleportation.EnablePaidTeleportation', false);
+export const sellsSteps = (): boolean => whileOn('Teleportation.EnablePaidTeleportation', false);
 
 /** The minimap of the roads. Position and size are fractions of the screen. */
 export const junctionMapSettings = () => ({

@@ -151,6 +151,9 @@ export class RoadJourney {
     this.#undo = [
       watchJourneySettings(() => {
         this.#followKeys = followKeys();
+        // Drawn again if it stays, as its look may have changed.
+        this.#keepsMap &&= goesOneself() && junctionMapSettings().stays;
+        this.#junctions.hide();
       }),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(() => this.stop()),

@@ -1,5 +1,6 @@
 /** Settings for horse and wagon. */
 
+import { NO_KEY } from '../../systems/settings/featureKeys';
 import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 
 const MOD = 'horseCartAndCargo';
@@ -23,14 +24,17 @@ export interface TransportWishes {
 
 export function horseCartSettings(): TransportWishes {
   const own = modSettingsOf(MOD);
+  const isOn = isActive(MOD);
+  // Keys of a mod that is off may belong to something else by now.
+  const keyFor = (setting: string) => (isOn ? String(own[setting]) : NO_KEY);
   return {
-    persistence: isActive(MOD) && own['Persistence.PhysicalPersistence'] === true,
+    persistence: isOn && own['Persistence.PhysicalPersistence'] === true,
     showWagon: own['Presentation.ShowTrailingWagon'] === true,
     distance: Number(own['Following.HorseFollowDistance']),
     avoidsCombat: own['Following.AvoidCombat'] === true,
     travelsAlong: own['Following.FollowFastTravel'] === true,
     reachFromInside: Number(own['WagonAccess.InteriorAccessDistance']),
-    mountKey: String(own['Hotkeys.QuickMountDismount']),
-    summonKey: String(own['Hotkeys.SummonTransport']),
+    mountKey: keyFor('Hotkeys.QuickMountDismount'),
+    summonKey: keyFor('Hotkeys.SummonTransport'),
   };
 }
