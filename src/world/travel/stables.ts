@@ -6,6 +6,7 @@ import { hasWagon } from '../../rules/items/carry';
 import { upkeepOf, wagonState } from '../../rules/property/upkeep';
 import { pay } from '../../rules/shops/services';
 import type { StandingPerson } from '../../scenes/scene';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { WorldRuntime } from '../worldRuntime';
@@ -53,7 +54,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
 }
 
 function repairTopics({ player, clock }: WorldRuntime): readonly TalkTopic[] {
-  if (!hasWagon(player)) return [];
+  if (!hasWagon(player) || readSetting('World', 'WagonUpkeep') === 'off') return [];
   return [
     {
       label: t('stable.mend'),
