@@ -14,6 +14,8 @@ export interface StandingHorse {
   readonly creature: Creature;
   /** Replaces the sprite. Must be shown in each frame. */
   readonly round: Horse3d | null;
+  /** The player has chosen another look since it was made. */
+  isOutdated(): boolean;
 }
 
 /** Adds a horse to the stage until `life` ends. `locate` is called once it is loaded. */
@@ -25,7 +27,8 @@ export async function addHorse(
 ): Promise<StandingHorse | null> {
   const archive = foeArchive(FOE.Horse);
   await stage.art.showArchives([archive]);
-  const round = readSetting('Video', 'BillboardLook') ? null : await wardrobe.createHorse();
+  const isFlat = readSetting('Video', 'BillboardLook');
+  const round = isFlat ? null : await wardrobe.createHorse();
   if (life.over) {
     round?.release();
     return null;
@@ -50,5 +53,5 @@ export async function addHorse(
     stage.creatures.remove(creature);
     figure.release();
   });
-  return { creature, round };
+  return { creature, round, isOutdated: () => readSetting('Video', 'BillboardLook') !== isFlat };
 }

@@ -3,10 +3,11 @@ import { Emitter } from '../../core/emitter';
 import { unitsFromMetres } from '../../core/units';
 import type { Body } from '../../rules/online/messages';
 import type { Creature } from '../../scenes/people/creatures';
+import { writeSetting } from '../../systems/settings/settings';
 import { testWorld } from '../testWorld';
 import { ParkedTeams } from './parkedTeams';
 
-it('the horse of another player is seen where it waits, until they ride away', async () => {
+it('the horse of another player is seen where it waits and as the player wishes, until they ride away', async () => {
   const seen = new Set<Creature>();
   const told = new Emitter<[string, Body<'team'>]>();
   const sent: unknown[] = [];
@@ -40,6 +41,11 @@ it('the horse of another player is seen where it waits, until they ride away', a
   told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
   await new Promise((done) => setTimeout(done));
   expect([...seen].map(({ feet, yaw }) => [feet, yaw])).toEqual([[[3, 7, 4], 2]]);
+  const [round] = seen;
+  writeSetting('Video', 'BillboardLook', true);
+  told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
+  await new Promise((done) => setTimeout(done));
+  expect([seen.size, seen.has(round!)]).toEqual([1, false]);
   told.emit('ada', { horse: null, wagon: null });
   expect(seen.size).toBe(0);
   teams.update(0.1);

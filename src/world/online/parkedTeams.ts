@@ -53,8 +53,9 @@ export class ParkedTeams {
     this.#teams.set(from, team);
     team.told = told;
     team.at = performance.now();
-    if (!told.horse) this.#removeHorse(team);
-    else if (!team.life) void this.#showHorse(team);
+    if (!told.horse || team.horse?.isOutdated()) this.#removeHorse(team);
+    if (!told.horse) return;
+    if (!team.life) void this.#showHorse(team);
     else if (team.horse) {
       const { feet, yaw } = this.#placeOf(told.horse);
       copyPoint(team.horse.creature.feet, feet);

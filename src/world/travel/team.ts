@@ -200,7 +200,9 @@ export class Team {
       hasHorse(player) &&
       wishes.persistence &&
       this.#isNear(x, z);
-    const isOutworn = this.#horse !== null && this.#horse.generation !== world.wardrobe.generation;
+    const isOutworn =
+      this.#horse !== null &&
+      (this.#horse.generation !== world.wardrobe.generation || this.#horse.isOutdated());
     if (!wantsHorse || isOutworn) this.#releaseHorse();
     else if (!this.#horseLife) void this.#showHorse();
     const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
