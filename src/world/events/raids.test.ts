@@ -8,6 +8,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import { testFight } from '../../scenes/foes/testFights';
+import { writeModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import { FoeMemory } from '../fights/foeMemory';
 import { testWorld } from '../testWorld';
@@ -24,12 +25,17 @@ function raidToday() {
   }
 }
 
-function friendIn(minute: number, before: (raids: Raids) => void = () => {}, level = 5) {
+function friendIn(
+  minute: number,
+  before: (raids: Raids) => void = () => {},
+  level = 5,
+  { sharesLand = true } = {},
+) {
   const played = new Emitter<[seconds: number]>();
   const clock = { worldMinutes: minute, ownMinutes: 0, worldPace: PACE };
   const world = testWorld({
     played,
-    sharesLand: true,
+    sharesLand,
     player: testCharacter({ level }),
     clock,
     location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
@@ -135,17 +141,24 @@ test('players who were there from the start are rewarded, and players who arrive
   expect([ben.isFree(), counted]).toEqual([false, 0]);
 });
 
-test.each(['street', 'inn'])(
-  'raiders who withdraw while the player is in the %s are not there later',
-  async (place) => {
+test.each([
+  ['street', 'end in time'],
+  ['inn', 'end in time'],
+  ['street', 'are turned off'],
+])(
+  'raiders who withdraw while the player is in the %s are not there later, if raids %s',
+  async (place, how) => {
     const { begins, ends } = raidToday();
-    const { played, clock, memory, fights } = friendIn(begins + 1);
+    const { played, clock, memory, fights } = friendIn(begins + 1, undefined, 5, { sharesLand: false });
     const { stage } = testFight();
     stage.add(createFoe(FOE.Orc, 1, stage.random), { feet: [0, 0, 5], yaw: 0, owner: 'raid' });
     if (place === 'inn') memory.save('exterior', stage, true);
     else Object.assign(fights, { stage });
-    clock.worldMinutes = ends;
+    const isOff = how === 'are turned off';
+    if (isOff) writeModSetting('worldEventsRaidingParties', 'Enabled', false);
+    else clock.worldMinutes = ends;
     played.emit(2);
+    writeModSetting('worldEventsRaidingParties', 'Enabled', true);
     if (place === 'street') memory.save('exterior', stage, true);
     const { stage: later } = testFight();
     await memory.restore('exterior', later, null);

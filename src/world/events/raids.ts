@@ -199,11 +199,12 @@ export class Raids {
     this.world.playAt(SOUND.BellTower, [x, y + 25, z + ROOF_DISTANCE], 0.8, 400);
   }
 
-  /** The raid is over, or the player has left the town. Raiders leave only if the time is up. */
+  /** The raid is over or was turned off, or the player has left the town, where the raiders stay. */
   #end(): void {
     const raid = this.#raid;
     this.#raid = null;
-    if (!raid || this.world.clock.worldMinutes < raid.ends || this.#beaten.get(raid.key) === null) return;
+    if (!raid || this.#beaten.get(raid.key) === null) return;
+    if (this.#isEnabled() && this.world.clock.worldMinutes < raid.ends) return;
     hudText(t('raid.over'));
     this.#sendRaidersAway();
   }
