@@ -125,6 +125,7 @@ export class HeldTorch {
     this.#lights.update(seconds);
     if (!isActive(MOD)) {
       this.#crackle(false);
+      this.#takeOutAgain();
       return;
     }
     this.#readKeys(seconds);
@@ -132,11 +133,16 @@ export class HeldTorch {
     const burning = burningLight(player);
     if (burning) this.#last = burning.index;
     if (burning && !this.#hasHandFor(burning.index)) this.#stow();
-    else if (!burning && this.#stowed && (!player.light || this.#hasHandFor(player.light.kind))) {
-      this.#stowed = false;
-      if (player.light) player.light.burning = true;
-    }
+    else if (!burning && this.#stowed && (!player.light || this.#hasHandFor(player.light.kind)))
+      this.#takeOutAgain();
     this.#crackle(burning !== null && isOn('Presentation.PlayerTorchAudio'));
+  }
+
+  /** Lights what was put away for want of a hand. */
+  #takeOutAgain(): void {
+    const { light } = this.world.player;
+    if (this.#stowed && light) light.burning = true;
+    this.#stowed = false;
   }
 
   #crackle(on: boolean): void {
