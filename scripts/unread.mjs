@@ -155,7 +155,7 @@ function* unreadModSettings() {
   for (const row of modSettings) if (!isRead(row)) yield `setting ${row[0]} ${row[1]}`;
 }
 
-/** An option is used through `readSetting` or `watchSetting`, or by the shell in the stored settings. */
+/** An option is used through `readSetting`, `watchSetting` or its feature, or by the shell in the stored settings. */
 function* unreadOptions() {
   const read = new Set();
   for (const file of reached) {
@@ -166,6 +166,7 @@ function* unreadOptions() {
       for (const name of key ? [key] : words.get(file).texts) read.add(`${section}.${name}`);
     for (const [, section, key] of code.matchAll(/\bsettings\.(\w+)\?\.(\w+)/g))
       read.add(`${section}.${key}`);
+    for (const [, name] of code.matchAll(/\bisActive\('([\w-]+)'\)/g)) read.add(FEATURES[name]?.stored);
   }
   for (const [section, options] of Object.entries(OPTIONS))
     for (const key of Object.keys(options))
