@@ -103,5 +103,6 @@ export function createPageStorage(
       texts.delete(key);
       keys = keys.filter((other) => other !== key);
     },
+    saveEnds: () => JSON.parse(port.ask('saveEnds') ?? '{}') as Record<string, string>,
   };
 }

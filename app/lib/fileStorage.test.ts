@@ -79,6 +79,20 @@ describe('save slots', () => {
   });
 });
 
+test('long saves are recognised by their beginning and their last character', () => {
+  const storage = createFileStorage(root);
+  const long = `{"stamp":"ä"${' '.repeat(9000)}}`;
+  storage.setItem('corvel.save.1', long);
+  storage.setItem('corvel.save.2', long.slice(0, -1));
+  storage.setItem('corvel.saveinfo.1', '{}');
+  const ends = storage.saveEnds();
+  expect(Object.entries(ends).map(([key, text]) => [key, text.slice(0, 12), text.at(-1)])).toEqual([
+    ['corvel.save.1', '{"stamp":"ä"', '}'],
+    ['corvel.save.2', '{"stamp":"ä"', ' '],
+  ]);
+  expect(ends['corvel.save.1']!.length).toBeLessThan(5000);
+});
+
 test('a failed write throws and adds no key, and a removed key is no longer read', () => {
   const storage = createFileStorage(root);
   writeFileSync(at('Prefs'), 'a file where the folder must be');

@@ -3,7 +3,18 @@
  * preference. It writes nowhere else.
  */
 
-import { existsSync, readdirSync, readFileSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import path from 'node:path';
 import { SAVE_INFO_PREFIX, SAVE_PREFIX, SAVE_SHOT_PREFIX } from '../../src/core/shell';
 import { writeAtomic } from './atomicFile';
@@ -33,6 +44,8 @@ export interface FileStorage {
   /** Throws if the value could not be written to the disk. */
   setItem(key: string, value: string): void;
   removeItem(key: string): void;
+  /** The beginning of each save and its last character, by key. */
+  saveEnds(): Readonly<Record<string, string>>;
 }
 
 export interface FileStorageOptions {
@@ -99,6 +112,21 @@ function readText(file: string): string | null {
     return readFileSync(file, 'utf8');
   } catch {
     return null;
+  }
+}
+
+const HEAD_BYTES = 4000;
+
+/** The beginning of a text and its last character. */
+function readEnds(file: string): string {
+  const handle = openSync(file, 'r');
+  try {
+    const ends = Buffer.alloc(HEAD_BYTES + 1);
+    const read = readSync(handle, ends, 0, HEAD_BYTES, 0);
+    readSync(handle, ends, read, 1, Math.max(0, fstatSync(handle).size - 1));
+    return ends.toString('utf8', 0, read + 1);
+  } finally {
+    closeSync(handle);
   }
 }
 
@@ -255,6 +283,19 @@ export function createFileStorage(
         // If deleting failed, the next read finds the key again.
       }
       if (keys.delete(key)) order = order.filter((other) => other !== key);
+    },
+    saveEnds() {
+      const ends = order.flatMap((key) => {
+        const place = placeOf(key);
+        if (place.kind !== 'data') return [];
+        try {
+          return [[key, readEnds(fileOf(key, place))] as const];
+        } catch {
+          // Reading the save itself shows what is wrong.
+          return [];
+        }
+      });
+      return Object.fromEntries(ends);
     },
   };
 }

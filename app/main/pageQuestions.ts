@@ -48,6 +48,8 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
       }
       case 'get':
         return storage.getItem(key);
+      case 'saveEnds':
+        return JSON.stringify(storage.saveEnds());
       case 'set':
         storage.setItem(key, value);
         if (key === UI_PREFS_KEY) applyGameLanguage(shell.storageRoot, facts.locale);

@@ -15,6 +15,8 @@ export interface BridgeStorage {
   /** As `setItem`, but does not block the page. Missing in older shells. */
   setItemLater?(key: string, value: string): Promise<void>;
   removeItem(key: string): void;
+  /** The beginning of each save and its last character, by key. Missing in older shells. */
+  saveEnds?(): Readonly<Record<string, string>>;
 }
 
 /** The object that the shell adds to the game page before any of its scripts run. */

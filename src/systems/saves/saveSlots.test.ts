@@ -86,6 +86,35 @@ describe('save slots', () => {
     expect(slots.freeSlot()).toBe(4);
   });
 
+  it('are listed without reading whole saves, unless one was cut or copied in by hand', () => {
+    const storage = memoryStorage();
+    const slots = new SaveSlots(storage);
+    for (const slot of [1, 2, 3]) slots.write(slot, ada, { body: 'long'.repeat(2000) });
+    storage.setItem('corvel.save.2', storage.getItem('corvel.save.2')!.slice(0, -5));
+    storage.removeItem('corvel.saveinfo.3');
+    const read: string[] = [];
+    const many = new SaveSlots({
+      ...storage,
+      getItem(key) {
+        if (/^corvel\.save\./.test(key)) read.push(key);
+        return storage.getItem(key);
+      },
+      saveEnds: () =>
+        Object.fromEntries(
+          ['corvel.save.1', 'corvel.save.2', 'corvel.save.3'].map((key) => {
+            const text = storage.getItem(key)!;
+            return [key, text.slice(0, 2000) + text.at(-1)];
+          }),
+        ),
+    });
+    expect(many.list().map(({ slot, fault }) => [slot, fault])).toEqual([
+      [1, undefined],
+      [3, undefined],
+      [2, 'cut'],
+    ]);
+    expect(read).toEqual(['corvel.save.2', 'corvel.save.3']);
+  });
+
   it('store which save a screenshot belongs to', () => {
     expect(readShotStamp(stampShot(picture, 'abc-1'))).toBe('abc-1');
     expect(readShotStamp(picture)).toBeUndefined();

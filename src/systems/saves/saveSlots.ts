@@ -149,7 +149,8 @@ export class SaveSlots {
       const slot = key?.startsWith(SAVE_PREFIX) ? key.slice(SAVE_PREFIX.length) : '';
       if (/^(0|[1-9]\d{0,8})$/.test(slot)) slots.push(Number(slot));
     }
-    const entries = slots.map((slot) => this.entry(slot));
+    const ends = this.storage.saveEnds?.() ?? {};
+    const entries = slots.map((slot) => this.entry(slot, ends[SAVE_PREFIX + slot]));
     return entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
   }
 
@@ -160,16 +161,17 @@ export class SaveSlots {
 
   /**
    * The entry of a slot. Compares the summary with the save itself, and creates it again after an interrupted write or
-   * if the save was copied in by hand.
+   * if the save was copied in by hand. `ends` is enough of the save to compare.
    */
-  private entry(slot: number): SlotEntry {
-    const text = this.storage.getItem(SAVE_PREFIX + slot) ?? '';
+  private entry(slot: number, ends?: string): SlotEntry {
+    const read = () => this.storage.getItem(SAVE_PREFIX + slot) ?? '';
+    const text = ends ?? read();
     const info = readSaveInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
-    // The stamp is near the beginning of the save, which avoids parsing megabytes.
+    // The stamp is near the beginning of the save, which avoids reading and parsing megabytes.
     if (info && text.endsWith('}') && text.slice(0, 2000).includes(`"stamp":${JSON.stringify(info.stamp)}`)) {
       return { slot, info };
     }
-    const answer = readSave(text);
+    const answer = readSave(ends === undefined ? text : read());
     if (!answer.ok) return { slot, info: undefined, fault: answer.fault };
     this.writeInfo(slot, answer.save.info);
     return { slot, info: answer.save.info };
