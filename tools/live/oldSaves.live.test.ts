@@ -18,6 +18,13 @@ const OLD = 'src/systems/saves/old';
 const PROVINCE = path.resolve('build/province');
 const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon', 'fullHold', 'firstErrand'] as const;
 
+/** Differences after loading, for saves that nothing else changes. */
+const CHANGES: Partial<Record<(typeof SAVES)[number], readonly string[]>> = {
+  fullHold: [],
+  // A torch in use stays in the pack now.
+  firstErrand: ['character.items.8.stackCount: 3 is 4'],
+};
+
 const INN = { name: 'The Black Crown', pixel: { x: 391, y: 129 } };
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-old-'));
@@ -129,8 +136,8 @@ test('saves of a newcomer, a householder and a sailor load completely, with thei
     expect(now.sections).not.toHaveProperty('unread');
     // Explored maps are stored in another format now, and camps whose bands have left are forgotten.
     const { maps, bands } = old.sections as { maps: never; bands: never };
-    if (name === 'fullHold' || name === 'firstErrand')
-      expect(lostBetween(old.sections, { ...now.sections, maps, bands })).toEqual([]);
+    const changes = CHANGES[name];
+    if (changes) expect(lostBetween(old.sections, { ...now.sections, maps, bands })).toEqual(changes);
 
     const moments = await player.read<Record<string, TimePaths>>('hands.moments()');
     const known = new Map(Object.entries(moments));
