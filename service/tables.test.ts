@@ -297,3 +297,18 @@ test('only one game at a time is played at a table, and a player cannot sit at t
   await until(() => refused.length > 2);
   expect(refused).toEqual(['otherGame', 'accountSeated', 'tableDiffers']);
 });
+
+test('who only looks at tables cannot keep others from playing', async () => {
+  let seen = 0;
+  for (let pest = 0; pest < 5; pest++) {
+    const { client } = await join('Pest');
+    client.tabled.on(({ op }) => {
+      if (op === 'state') seen++;
+    });
+    client.enter(TAVERN, LOOK);
+    await until(() => client.status === 'open');
+    for (let x = 0; x < 15; x++) client.sendTable({ op: 'look', table: `holdem:${x}:${pest}` });
+  }
+  await until(() => seen >= 5 * 15);
+  expect((await sitDown(await join('Ann'), TABLE)).refused).toEqual([]);
+});

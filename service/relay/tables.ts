@@ -125,7 +125,7 @@ export class Tables {
       this.#refuse(member, 'noTable');
       return;
     }
-    if (!known && this.#tables.size >= MAX_TABLES) {
+    if (!known && this.#tables.size >= MAX_TABLES && !this.#dropUnused()) {
       this.#refuse(member, 'busy');
       return;
     }
@@ -164,6 +164,13 @@ export class Tables {
         return;
     }
     this.#sendState(table);
+  }
+
+  /** Removes a table that is only looked at: looking costs nothing, and must not keep others from playing. */
+  #dropUnused(): boolean {
+    for (const { name, seats } of this.#tables.values())
+      if (seats.every((seat) => seat === null)) return this.#tables.delete(name);
+    return false;
   }
 
   #refuse(member: Member, code: string): false {
