@@ -100,8 +100,11 @@ const boat = v.object({
   /** Course, speed and sails, in the order of `boatState`. */
   moved: list(figure, 9),
   condition: v.exactOptional(v.object({ hull: figure, sails: figure, fire: figure })),
-  /** Her deck is fought on, or that of the ship beside her: her height on the waves, which do not move her. */
-  still: v.exactOptional(figure),
+  /**
+   * Her deck is fought on, or that of the ship beside her: her height on the waves, which do not move her. Twice as high
+   * as any wave: who stands on her is lifted with her.
+   */
+  still: v.exactOptional(within(-5, 5)),
   /** The fight is on this deck. */
   fought: v.exactOptional(v.boolean()),
 });

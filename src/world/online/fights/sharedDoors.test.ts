@@ -33,6 +33,9 @@ test('only the host moves doors that are out of reach, unless a lever in reach o
   expect([vault.state, vault.currentLockValue]).toEqual(['forwards', 0]);
   doors.receive('host', [{ key: vault.key, state: 'start', currentLockValue: 20 }]);
   expect([vault.state, vault.currentLockValue]).toEqual(['backwards', 20]);
+  // Nobody can lock others in: such a lock can still be picked.
+  doors.receive('guest', [{ key: gate.key, state: 'start', currentLockValue: 9999 }]);
+  expect(gate.currentLockValue).toBe(20);
 });
 
 test('who comes to a host finds the doors as they are there, and may move them at once', () => {

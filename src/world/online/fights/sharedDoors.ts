@@ -1,6 +1,8 @@
 /** Doors, levers and other moved things of a dungeon, the same for all players. */
 
+import { clamp } from '../../../core/maths/scalar';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { MAX_PICKABLE_LOCK } from '../../../rules/character/locks';
 import type { Body } from '../../../rules/online/messages';
 import { type ActionRegistry, isAtEnd, type SavedAction } from '../../../scenes/actions/actionRegistry';
 import type { Uses } from '../../uses';
@@ -69,7 +71,9 @@ export class SharedDoors {
     for (const { key, state, currentLockValue } of rows) {
       const entry = registry.get(key);
       if (!entry) continue;
-      if (entry.kind === 'door' && currentLockValue !== undefined) entry.currentLockValue = currentLockValue;
+      // A lock that nobody can pick would keep others in.
+      if (entry.kind === 'door' && currentLockValue !== undefined)
+        entry.currentLockValue = clamp(currentLockValue, 0, Math.max(entry.firstLock, MAX_PICKABLE_LOCK));
       if ((state === 'end') !== isAtEnd(entry)) registry.toggle(entry);
     }
     this.#applying = false;
