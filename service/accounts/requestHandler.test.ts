@@ -1,5 +1,3 @@
-/** Background jobs of the service with a database that fails. */
-
 import { expect, test, vi } from 'vitest';
 import type { Database } from '../database/database';
 import { RequestHandler } from './requestHandler';
@@ -15,4 +13,14 @@ test('a background job that fails is logged by its name, and the others run', as
   expect(begin.mock.calls.length).toBeGreaterThan(4);
   expect(logged).toHaveBeenCalledTimes(begin.mock.calls.length);
   expect(logged).toHaveBeenCalledWith('[service] job endAuctions failed:', expect.any(Error));
+});
+
+test('a party can be invited at once, but not everybody in the world', () => {
+  const answering = new RequestHandler({} as Database, () => 0);
+  const invites = Array.from({ length: 500 }, (_, device) =>
+    answering.countRequest('partyInvite', `${device}`, 'here'),
+  );
+  answering.end();
+  expect([invites.indexOf(false) > 20, invites.at(-1)]).toEqual([true, false]);
+  expect(answering.countRequest('party', 'another', 'here')).toBe(true);
 });

@@ -124,7 +124,7 @@ export async function runJobs(database: Database, now: number): Promise<void> {
 
 /**
  * Request limits: per device, per address (a whole school may share one), for passwords and codes guessed from one
- * address, for one account, or both, and for new accounts.
+ * address, for one account, or both, for new accounts, and for invitations.
  */
 const RULES = {
   device: bucketOf(60, 10),
@@ -133,6 +133,7 @@ const RULES = {
   accountHere: bucketOf(20, 1 / 6),
   account: bucketOf(100, 1 / 2),
   newcomer: bucketOf(40, 1 / 30),
+  invite: bucketOf(60, 1 / 10),
   /** In parts of `SAVE_PART_BYTES`. */
   saves: bucketOf(120, 4),
   savesHere: bucketOf(480, 16),

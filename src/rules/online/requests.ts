@@ -36,8 +36,11 @@ interface Terms {
   readonly once?: true;
   /** The service checks what the character owns, so the game sends a save first. */
   readonly weighsGoods?: true;
-  /** Has a rate limit of its own for each address, against guessed passwords or mass registration. */
-  readonly limit?: 'guess' | 'newcomer';
+  /**
+   * Has a rate limit of its own for each address, against guessed passwords, mass registration, or invitations to
+   * everybody in the world.
+   */
+  readonly limit?: 'guess' | 'newcomer' | 'invite';
   /** The body holds a save, which may have several megabytes. */
   readonly holdsSave?: true;
 }
@@ -372,6 +375,7 @@ export const REQUESTS = {
     by: 'player',
     body: own({ to: idOrNone, name: v.optional(name, '') }),
     once: true,
+    limit: 'invite',
     reply: [...PARTY, 'name'],
   },
   /** By an invitation, or by a code that the player has typed. */
@@ -419,6 +423,7 @@ export const REQUESTS = {
     by: 'player',
     body: own({ to: idOrNone, name: v.optional(name, '') }),
     once: true,
+    limit: 'invite',
     reply: GUILD,
   },
   joinGuild: { by: 'player', body: own({ guild: id }), once: true, reply: GUILD },
