@@ -13,6 +13,7 @@ const PILE = {} as ItemPile;
 /** A player with friends nearby. Messages go to all others. */
 function player(self: string, near: readonly string[], sent: Emitter<[from: string, spoils: unknown]>) {
   const line = {
+    peers: new Map(['ann', 'ben', 'cid', 'dee'].map((id) => [id, id])),
     on: (_kind: string, take: (from: string, spoils: unknown) => void) =>
       sent.on((from, spoils) => from !== self && take(from, spoils)),
     send: (_kind: string, spoils: unknown) => {
@@ -30,9 +31,9 @@ function player(self: string, near: readonly string[], sent: Emitter<[from: stri
 
 test('gold from a body is divided among friends who stand nearby, and none is lost or made', () => {
   const sent = new Emitter<[from: string, spoils: unknown]>();
-  // Cid has fallen, Dee is far away.
-  const ann = player('ann', ['ben', 'cid'], sent);
-  const others = [player('ben', ['ann', 'cid'], sent), player('cid', ['ann'], sent), player('dee', [], sent)];
+  // Ben has just gone through a door, Cid has fallen, Dee is far away, and Eve's connection to the party is lost.
+  const ann = player('ann', ['ben', 'cid', 'eve'], sent);
+  const others = [player('ben', [], sent), player('cid', ['ann'], sent), player('dee', [], sent)];
   const find = (gold: number, pile = PILE) => {
     ann.player.gold += gold;
     const taken = [makeGold(gold), makeItem(0)].map((item) => ({ item, count: item.stackCount ?? 1 }));

@@ -38,7 +38,9 @@ export class Spoils {
 
   #share(pile: ItemPile, taken: readonly Looted[]): void {
     const { party, mates, world } = this;
-    const to = mates.around(SHARE_RANGE_M).filter((id) => !mates.isDown(id));
+    // Who is not connected to the party now would not get their share.
+    const isThere = (id: string) => party.line.peers.has(id) && !mates.isDown(id);
+    const to = mates.around(SHARE_RANGE_M).filter(isThere);
     if (to.length === 0 || !this.isCommon(pile)) return;
     const found = taken.reduce((sum, { item, count }) => sum + (item.group === 'Currency' ? count : 0), 0);
     const gold = Math.min(Math.floor(found / (to.length + 1)), Math.floor(world.player.gold / to.length));
@@ -54,10 +56,9 @@ export class Spoils {
   }
 
   #receive(from: string, { to, gold, things }: Body<'spoils'>): void {
-    const { party, mates, world } = this;
+    const { party, world } = this;
+    // The sender knows who was near, and has paid already. The player may have gone on, or through a door.
     if (!party.isMate(from) || !to.includes(party.self)) return;
-    // The sender has counted this player as near.
-    if (!mates.around(SHARE_RANGE_M * 2).includes(from)) return;
     world.player.gold += gold;
     const who = party.nameOf(from);
     if (things.length > 0) hudText(t('party.takes', { who, things: things.map(thingName) }));
