@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 import { makeByName } from '../items/makeItem';
 import { readYards, yardsIn } from './yards';
 
-test('a forged save with very many pieces is read quickly', {
+test('a forged save with very many houses and pieces is read quickly, and fills one yard of a town', {
   timeout: 3000,
 }, () => {
   const pieces = new Array(200_000).fill({});
-  const homes = new Array(50_000).fill({ mapId: 7, buildingKey: 3 });
-  const yards = yardsIn({
-    sections: { holdings: { homes }, furnishing: { houses: { 'yard:7:3': { pieces } } } },
-  });
-  expect(yards.length).toBeLessThanOrEqual(100);
-  expect(yards[0]?.pieces.length).toBe(100);
+  const homes = Array.from({ length: 50_000 }, (_, buildingKey) => ({ mapId: 7, buildingKey }));
+  const houses = Object.fromEntries(
+    homes.slice(0, 200).map(({ buildingKey }) => [`yard:7:${buildingKey}`, { pieces }]),
+  );
+  const yards = yardsIn({ sections: { holdings: { homes }, furnishing: { houses } } });
+  expect(yards.map((yard) => yard.pieces.length)).toEqual([100]);
 });
 
 test('valid items in a yard are shown, and forged ones are not', () => {

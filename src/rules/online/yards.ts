@@ -7,7 +7,7 @@ import { houseOf, type PlacedPiece, SAVED_HOUSE } from '../property/furnishings'
 
 /** The most pieces that others see in one yard. */
 const MAX_PIECES = 100;
-/** A player owns at most one house in each region, and there are fewer regions. */
+/** There are fewer regions, and a player owns at most one house in each. */
 const MAX_YARDS = 100;
 /** Largest map id or building key that the service can store. */
 export const LARGEST_KEY = 0x7fffffff;
@@ -38,16 +38,19 @@ export interface KeptYard {
   readonly pieces: readonly PlacedPiece[];
 }
 
-/** The yards in a character's save. */
+/** The yards in a character's save, one in each town: a forged save may name all houses. */
 export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
   const { holdings, furnishing } = recordOf(sections);
   const houses = recordOf(recordOf(furnishing)['houses']);
   const homes = recordsOf(recordOf(holdings)['homes']).slice(0, MAX_YARDS);
+  const towns = new Set<number>();
   return homes.flatMap(({ mapId, buildingKey }) => {
     const [town, building] = [intUpTo(mapId, LARGEST_KEY), intUpTo(buildingKey, LARGEST_KEY)];
-    if (town === null || building === null) return [];
+    if (town === null || building === null || towns.has(town)) return [];
     const pieces = readVisiblePieces(houses[`yard:${town}:${building}`]);
-    return pieces.length > 0 ? { town, building, pieces } : [];
+    if (pieces.length === 0) return [];
+    towns.add(town);
+    return { town, building, pieces };
   });
 }
 
