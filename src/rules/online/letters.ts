@@ -5,6 +5,19 @@ import { currentLanguage, t } from '../../text/textManager';
 
 export const [MAX_SUBJECT_LENGTH, MAX_BODY_LENGTH, MAX_BODY_LINES] = [60, 2000, 40];
 
+/** A report about a player, with the last lines that they have said, as far as there is room. `said` ends with the newest. */
+export function reportOn(words: string, said: readonly string[]): string {
+  const quotes: string[] = [];
+  const report = () => [words, ...quotes].join('\n');
+  for (const line of said.toReversed()) {
+    quotes.unshift(`> ${line}`);
+    if (report().length <= MAX_BODY_LENGTH && report().split('\n').length <= MAX_BODY_LINES) continue;
+    quotes.shift();
+    break;
+  }
+  return report();
+}
+
 export interface Letter {
   readonly id: string;
   /** Name of the writer. */

@@ -4,7 +4,7 @@ import { effectType } from '../magic/effects';
 import { RateLimiter } from './buckets';
 import { ARMED, CARRIES_LIGHT, MOVES, moveOf } from './frames';
 import { readKindSpell } from './kindSpell';
-import { formatEventTime, formatPastTime, lettersNotice } from './letters';
+import { formatEventTime, formatPastTime, lettersNotice, MAX_BODY_LENGTH, reportOn } from './letters';
 import { validateItemLook } from './looks';
 import { GAME_SENDS } from './messages';
 import { parseOwnershipKey } from './ownership';
@@ -144,6 +144,14 @@ test("deeds beyond one report's limit are sent with the next ones, and all count
     [60, 1],
     [10, 0],
   ]);
+});
+
+test('a report has the newest lines of a player who says much, as far as there is room', () => {
+  const said = ['A', 'B', 'C', 'D', 'E', 'F'].map((letter) => letter.repeat(MAX_LINE_LENGTH));
+  expect(reportOn('He shouts.', ['Boo', 'BOO'])).toBe('He shouts.\n> Boo\n> BOO');
+  const long = reportOn('He shouts all day. '.repeat(20), said);
+  expect([long.includes('> A'), long.includes('> B'), long.endsWith('F')]).toEqual([false, true, true]);
+  expect(long.length).toBeLessThanOrEqual(MAX_BODY_LENGTH);
 });
 
 test('notices about letters are short, and so are their times', () => {

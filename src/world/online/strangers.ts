@@ -2,6 +2,7 @@
 
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { reportOn } from '../../rules/online/letters';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { writeReport } from '../../ui/online/lettersWindow';
@@ -106,8 +107,7 @@ export class Strangers {
   /** Opens a window for the report. The other player's last lines are added. */
   report({ id, name }: Stranger): void {
     writeReport(name, async (words) => {
-      const said = (this.#heard.get(id)?.lines ?? []).map((line) => `> ${line}`);
-      const body = [words, ...said].join('\n');
+      const body = reportOn(words, this.#heard.get(id)?.lines ?? []);
       const answer = await this.service.ask('report', {
         character: this.character(),
         who: id,
