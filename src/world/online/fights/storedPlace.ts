@@ -83,7 +83,10 @@ export class StoredPlace {
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
     this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client, this.world) : null;
-    if (this.#left) this.#doors?.applyWhole(this.#left.moved);
+    const { moved } = this.#left ?? {};
+    // The stored state may be some seconds older than what a player who comes back alone remembers.
+    if (moved && this.client.isHost()) this.#doors?.apply(moved);
+    else if (moved) this.#doors?.applyWhole(moved);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;
     });
