@@ -22,6 +22,10 @@ export function registerItemUse(templateIndex: number, use: ItemUse): () => void
   };
 }
 
+/** Whether the player has turned off what items of this kind are for. */
+export const isUseOff = ({ templateIndex }: Pick<ItemRecord, 'templateIndex'>): boolean =>
+  uses.get(templateIndex)?.isUsable() === false;
+
 /** Uses an item from the list that contains it; null if its kind has no registered use, or none now. */
 export function useRegistered(item: ItemRecord, from: ItemRecord[]): UseAnswer | null {
   const use = uses.get(item.templateIndex);

@@ -1,6 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
 import { makePotion } from '../../rules/magic/potions';
+import { registerUpkeepItems } from '../../rules/property/upkeep';
 import { purposeLines } from './itemPurpose';
 
 it.each([
@@ -11,6 +12,15 @@ it.each([
   ['Comb', ['Good only to sell']],
   ['Longsword', []],
 ])('%s: %j', (name, lines) => expect(purposeLines(makeByName(name))).toEqual(lines));
+
+it.each([
+  [true, ['Mends your wagon']],
+  [false, ['Good only to sell']],
+])('a repair kit, if wagons wear (%s): %j', (wears, lines) => {
+  const hooks = { reach: () => ({}), horseCare: () => true, wagonUpkeep: () => wears };
+  onTestFinished(registerUpkeepItems(() => ({ text: '' }), hooks));
+  expect(purposeLines(makeByName('Wagon Repair Kit'))).toEqual(lines);
+});
 
 it('a potion needs no purpose besides its effects', () =>
   expect(purposeLines(makePotion('antidote'))).toEqual([]));

@@ -5,6 +5,7 @@ import { forageTool } from '../../rules/crafts/foraging';
 import { type Act, RECIPES } from '../../rules/crafts/recipes';
 import { TOOLS } from '../../rules/crafts/tools';
 import type { ItemRecord } from '../../rules/items/item';
+import { isUseOff } from '../../rules/items/itemUses';
 import { givesLight } from '../../rules/items/lights';
 import { templateNamed, templateOf } from '../../rules/items/templates';
 import { drinkable } from '../../rules/magic/potions';
@@ -57,7 +58,7 @@ for (const { act, needs } of RECIPES) {
 /** One line for each purpose; none if the item's figures or its name say enough. */
 export function purposeLines(item: ItemRecord): readonly string[] {
   const { templateIndex: index, group } = item;
-  const own = PURPOSES.get(index);
+  const own = isUseOff(item) ? undefined : PURPOSES.get(index);
   const tool = TOOLS.get(index);
   const arrows = arrowsFrom(item);
   const lines = [
