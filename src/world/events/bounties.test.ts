@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { Band } from '../../life/roads/hideouts';
 import { convertSaveForJoin } from '../../rules/online/convertSaveForJoin';
+import { writeSetting } from '../../systems/settings/settings';
+import { t } from '../../text/textManager';
+import { onHudText } from '../../ui/notify';
 import { testWorld } from '../testWorld';
 import { Bounties } from './bounties';
 import { bandAt, type HideoutCamps } from './hideoutCamps';
@@ -74,4 +77,12 @@ test('an accepted bounty is still paid after the save has moved to the clock of 
   away.clears(px, py);
   expect(away.world.player.gold).toBeGreaterThan(0);
   expect(away.bounties.hunts()).toEqual([]);
+});
+
+test.each([true, false])('a bounty that was read is told as news of the journal: %s', (isWanted) => {
+  writeSetting('Gameplay', 'QuestHerald', isWanted);
+  const told: string[] = [];
+  onTestFinished(onHudText((line) => told.push(line)));
+  land(40 * MINUTES_PER_DAY).world.boards.sheets.all();
+  expect(told).toEqual(isWanted ? [t('quest.news.note')] : []);
 });

@@ -21,6 +21,7 @@ import { type Band, noteBand } from '../../life/roads/hideouts';
 import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { tellNews } from '../quests/tellNews';
 import type { Uses } from '../uses';
 import { bandAt, type HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
@@ -103,7 +104,7 @@ export class Bounties implements HuntJournal {
     const camp = this.#campNear(seed, town);
     const band = camp && this.#bandOn(camp);
     if (!camp || !band || this.camps.bandKeys.looted.has(band.key)) return null;
-    if (!this.#accepted.has(seed)) hudText(t('quest.news.note'));
+    if (!this.#accepted.has(seed)) tellNews(t('quest.news.note'));
     if (!this.#accepted.has(seed)) this.#accepted.set(seed, { town, band: band.key, at: clock.worldMinutes });
     noteBand(this.camps.bandKeys.heard, band);
     const { x, y } = streamer.current;

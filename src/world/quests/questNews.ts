@@ -4,16 +4,15 @@ import { type Verdict, verdictOf } from '../../quests/machine/ending';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
-import { readSetting } from '../../systems/settings/settings';
 import { labelled } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { nameQuests } from '../../ui/inventory/itemWords';
 import { timeLeftText } from '../../ui/journal/dates';
 import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
 import { QuestTracker } from '../../ui/journal/questTracker';
-import { hudText } from '../../ui/notify';
 import { offerQuestRepair } from '../../ui/settings/questRepair';
 import type { QuestJournalHost } from './questJournalHost';
+import { tellNews } from './tellNews';
 
 /** Game minutes for which a quest counts as new. */
 const NEW_MINUTES = 5;
@@ -85,19 +84,14 @@ export class QuestNews {
   /** Called every game hour. */
   passHour(): void {
     for (const { name, timeLeft } of this.journal.onLastDay())
-      if (readSetting('Gameplay', 'QuestHerald')) hudText(labelled(name, timeLeftText(timeLeft!)));
+      tellNews(labelled(name, timeLeftText(timeLeft!)));
     this.showTracker();
   }
 
   /** Quests without a title or journal entries run unnoticed. */
   #announce(uid: number, news: 'begun' | 'entry' | Verdict): void {
     const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
-    if (
-      !name ||
-      (ENDINGS_OF_STORIES.includes(news) && log?.size === 0) ||
-      !readSetting('Gameplay', 'QuestHerald')
-    )
-      return;
-    hudText(t(`quest.news.${news}`, { name }));
+    if (!name || (ENDINGS_OF_STORIES.includes(news) && log?.size === 0)) return;
+    tellNews(t(`quest.news.${news}`, { name }));
   }
 }

@@ -27,7 +27,6 @@ import { input } from '../../systems/input/input';
 import { languageChanged } from '../../systems/language/language';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
 import type { Hints } from '../character/hints';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
@@ -56,6 +55,7 @@ import { QuestLetters } from './starters/questLetters';
 import { Summoning } from './starters/summoning';
 import { Voyages } from './starters/voyages';
 import { StoryDeeds } from './storyDeeds';
+import { tellNews } from './tellNews';
 import { readTownId, WaitingGivers } from './waitingGivers';
 import { WorkNearby } from './workNearby';
 import { WorldUpdates } from './worldUpdates';
@@ -166,7 +166,7 @@ export class WorldQuests {
       leaveShip: () => this.#messages.runAfter(() => this.#voyages.goOn()),
       note: (text) => {
         this.#journal.write(text);
-        hudText(t('quest.news.note'));
+        tellNews(t('quest.news.note'));
       },
       playSong: (name) => this.near.soundscape.playStory(name),
       updateWorld: (change) => this.#updates.update(change),
