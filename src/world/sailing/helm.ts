@@ -83,6 +83,8 @@ export class Helm implements BodyGuide {
   };
   readonly canvas: SailOrders;
   #handling!: Handling;
+  /** For players who want a quicker helm in fights. Counts from the next time they take it. */
+  #quickness = 1;
   #haste = 0;
   /** Her heading at the last update: the camera turns by the difference. */
   #seenYaw = 0;
@@ -120,8 +122,11 @@ export class Helm implements BodyGuide {
         if (!this.#boat) return;
         // The pace is kept while a window is open: orders in the ship's book change it.
         this.world.stepsPerFrame = open ? 0 : this.#haste;
-        // The weight may have changed in the window.
-        if (!open) this.#own = this.#carried(this.#boat.hull);
+        // The weight, the settings and the keys may have changed in the window.
+        if (open) return;
+        this.#own = this.#carried(this.#boat.hull);
+        this.#readSettings();
+        this.#keys.claim();
       }),
     ];
   }
@@ -148,11 +153,10 @@ export class Helm implements BodyGuide {
     this.#keys.claim();
     this.#free[0] = boat.x;
     this.#free[1] = boat.z;
+    this.#quickness = readSetting('Naval', 'Handling') === 'responsive' ? QUICKER : 1;
     this.#readSettings();
     this.canvas.begin();
     this.#own = this.#carried(boat.hull);
-    this.#room =
-      readModSetting(MOD, 'Cargo.CargoThreshold', DEFAULT_CARGO_THRESHOLD) / DEFAULT_CARGO_THRESHOLD;
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);
     this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
@@ -176,8 +180,9 @@ export class Helm implements BodyGuide {
 
   #readSettings(): void {
     const value = (key: string, fallback: number) => readModSetting(MOD, `Handling.${key}`, fallback);
-    // Setting for players who want a quicker helm in fights.
-    const quick = readSetting('Naval', 'Handling') === 'responsive' ? QUICKER : 1;
+    const quick = this.#quickness;
+    this.#room =
+      readModSetting(MOD, 'Cargo.CargoThreshold', DEFAULT_CARGO_THRESHOLD) / DEFAULT_CARGO_THRESHOLD;
     this.#handling = {
       oarSpeed: value('OarMoveSpeed', 5),
       oarAcceleration: value('OarMoveAcceleration', 1),

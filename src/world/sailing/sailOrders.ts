@@ -31,8 +31,6 @@ export class SailOrders {
   #square = false;
   /** Seconds for which the sails have not pulled. */
   #idle = 0;
-  #autoTrim = true;
-  #autoStow = true;
 
   constructor(
     private readonly wish: HelmWish,
@@ -41,8 +39,6 @@ export class SailOrders {
 
   /** Resets the orders when the player takes a helm. */
   begin(): void {
-    this.#autoTrim = readModSetting(MOD, 'SailingAssist.AutoTrimming', true);
-    this.#autoStow = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
     this.#square = false;
     Object.assign(this.wish, { headsail: false, trim: null, sheet: null });
   }
@@ -73,7 +69,7 @@ export class SailOrders {
   /** Trims the square sails or the headsail by hand. Does nothing while the crew trims automatically. */
   trim({ motion: { yaw } }: Boat, by: number, square: boolean): void {
     const { wish, wind } = this;
-    if (this.#autoTrim) {
+    if (readModSetting(MOD, 'SailingAssist.AutoTrimming', true)) {
       wish.trim = null;
       wish.sheet = null;
       return;
@@ -89,7 +85,8 @@ export class SailOrders {
     const { wish, wind } = this;
     const draws = sailDrive(hull, yaw, wind, bestTrim(yaw, wind)) > MIN_DRIVE;
     // With automatic stowing, the crew furls square sails that would only flap.
-    wish.sails = this.#square && (draws || !this.#autoStow);
+    const stows = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
+    wish.sails = this.#square && (draws || !stows);
     const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > MIN_DRIVE;
     this.#idle = !this.isAnySet || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;
     if (this.#idle >= IDLE_MESSAGE_S && this.#idle - seconds < IDLE_MESSAGE_S) hudText(t('sea.inIrons'));
