@@ -134,20 +134,24 @@ ${RETURN}`);
   });
 
   it('finds an item before it is delivered, and does not reveal what must be asked about', () => {
-    const play = start(`dialog link for location _cave_
-place item _thing_ at _cave_
+    const people = `${PEOPLE}Item _book_ trinket named The_Hundred_Wells\n`;
+    const play = start(
+      `dialog link for location _cave_
+place item _book_ at _cave_
 create npc _friend_
 
 _done_ task:
-toting _thing_ and _friend_ clicked
+toting _book_ and _friend_ clicked
 give pc nothing
 end quest
-`);
+`,
+      { people },
+    );
     expect(card(play)).toBe('Ask people about it');
     play.quest.known.add('_cave');
-    expect(card(play)).toMatch(/^Find the .*: Place \d of kind -1$/);
-    play.engine.pickUp(play.quest.ref('_thing'));
-    expect(card(play)).toMatch(/^Take the .* to \w+ \w+, House \d$/);
+    expect(card(play)).toMatch(/^Find the Hundred Wells: Place \d of kind -1$/);
+    play.engine.pickUp(play.quest.ref('_book'));
+    expect(card(play)).toMatch(/^Take the Hundred Wells to \w+ \w+, House \d$/);
   });
 
   it.each([

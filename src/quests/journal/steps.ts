@@ -99,7 +99,8 @@ export function stepText(
   const isTownKnown = building.includes(town) || (site?.mapId === mapId && building !== '');
   const where = addressText(who, building, isTownKnown ? '' : town);
   const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
-  const words = { name: inSentence(name), thing, where: place };
+  // The sentences have an article of their own.
+  const words = { name: inSentence(name), thing: thing.replace(/^The /, ''), where: place };
   const text =
     isOwnName && isAgainstFoe(deed) ? t(`quest.step.${deed}.named`, words) : t(`quest.step.${deed}`, words);
   return left ? t('quest.step.several', { text, left }) : text;
