@@ -64,6 +64,8 @@ export const SAVED_SHIP = v.object({
   provokedAt: v.nullable(moment('minutes')),
   mood: v.optional(v.picklist(MOODS), 'free'),
   waylays: flag(),
+  /** Uid of the boat that hit her last. */
+  hitBy: v.nullable(v.number()),
 });
 
 export const writeShip = ({
@@ -75,6 +77,7 @@ export const writeShip = ({
   provokedAt,
   mood,
   waylays,
+  lastHitBy,
 }: SeaShip): Written<Value<typeof SAVED_SHIP>> => ({
   boat: writeBoat(boat),
   name: record.name,
@@ -84,9 +87,14 @@ export const writeShip = ({
   provokedAt,
   mood,
   waylays,
+  hitBy: lastHitBy?.uid ?? null,
 });
 
-export function shipOf({ boat, name, flag, bound, ...rest }: Value<typeof SAVED_SHIP>): SeaShip {
+export function shipOf(
+  { boat, name, flag, bound, hitBy, ...rest }: Value<typeof SAVED_SHIP>,
+  own: readonly Boat[],
+): SeaShip {
   const record = SEA_SHIPS.find((ship) => ship.name === name)!;
-  return { ...meetShip(boatOf(boat), record, flag, bound), ...rest };
+  const lastHitBy = own.find(({ uid }) => uid === hitBy) ?? null;
+  return { ...meetShip(boatOf(boat), record, flag, bound), ...rest, lastHitBy };
 }

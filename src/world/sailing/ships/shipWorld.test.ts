@@ -58,6 +58,9 @@ function atSea() {
     escorted: [],
     hunted: [],
     contractToRaid: () => (contract.tried ? null : contract),
+    failEscort: () => {},
+    recordHarm: () => {},
+    recordVictory: vi.fn(),
     notorietyOf: () => 0,
     ports: { all: new Map(), isProtected: () => port.isProtected },
   };
@@ -72,7 +75,7 @@ function atSea() {
   const pass = (seconds: number) => {
     for (let moment = 0; moment < seconds * 10; moment++) ships.update(0.1);
   };
-  return { own, ships, port, contract, told, pass };
+  return { own, ships, port, contract, told, pass, recordVictory: desk.recordVictory };
 }
 
 it('a boat with a cargo meets a pirate, who boards her if the player does nothing', () => {
@@ -145,4 +148,16 @@ it('crates of a sunk ship float on after loading, and not for longer', () => {
   expect(later.ships.wrecks.crates).toHaveLength(1);
   later.pass(20);
   expect(later.ships.wrecks.crates).toEqual([]);
+});
+
+it('a ship that burns down after loading is still the victory of the player who hit her', () => {
+  const { own, ships, pass } = atSea();
+  pass(5);
+  const [robber] = ships.ships;
+  robber!.lastHitBy = own;
+  const later = atSea();
+  later.ships.section.load(ships.section.write());
+  later.ships.ships[0]!.boat.condition.hull = 0;
+  later.pass(0.1);
+  expect(later.recordVictory).toHaveBeenCalledOnce();
 });

@@ -558,7 +558,7 @@ export class ShipWorld {
   readonly section = section(SAVED, {
     write: () => this.ships.map(writeShip),
     load: (ships) => {
-      for (const ship of ships) this.#addShip(shipOf(ship));
+      for (const ship of ships) this.#addShip(shipOf(ship, this.fleet.boats));
     },
   });
 
