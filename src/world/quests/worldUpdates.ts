@@ -35,7 +35,14 @@ export class WorldUpdates {
 
   constructor(private readonly world: Uses<'data' | 'living' | 'streamer'>) {
     // Another character may have been played since the page was loaded.
-    setWorldDataVariants(NOTHING_CHANGED);
+    this.#replace(NOTHING_CHANGED);
+  }
+
+  /** Land that was loaded in the menu still has the old ones. */
+  #replace(variants: WorldDataVariants): void {
+    const before = JSON.stringify(getWorldDataVariants());
+    setWorldDataVariants(variants);
+    if (JSON.stringify(getWorldDataVariants()) !== before) this.world.streamer.rebuildAll();
   }
 
   update(change: WorldChange): void {
@@ -55,9 +62,7 @@ export class WorldUpdates {
       const { maps } = this.world.data;
       const at = maps.atMapId(aboard ?? -1);
       this.aboard = at && maps.getLocation(at.region, at.location);
-      const before = JSON.stringify(getWorldDataVariants());
-      setWorldDataVariants(variants);
-      if (JSON.stringify(getWorldDataVariants()) !== before) this.world.streamer.rebuildAll();
+      this.#replace(variants);
     },
   });
 }
