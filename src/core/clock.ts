@@ -15,6 +15,25 @@ export function hourText(minutes: number): string {
 /** Real seconds that pass in a number of game minutes, unless the player rests. */
 export const playSeconds = (minutes: number): number => (minutes * 60) / GAME_SECONDS_PER_SECOND;
 
+/** Time runs this many times as fast for each point of haste. */
+const HASTE_FACTOR = 3;
+/** Approximate length of a hurried step in seconds. */
+const HURRIED_STEP_S = 1 / 20;
+/** Longer frames are not made up for: the many steps may be what makes them long. */
+const MAX_HURRIED_FRAME_S = 1 / 30;
+
+/** Time steps in a frame of this length, and the seconds of each. Without haste it is one. */
+export function hurriedSteps(
+  frameSeconds: number,
+  haste: number,
+): { readonly count: number; readonly seconds: number } {
+  if (haste === 0) return { count: 1, seconds: frameSeconds };
+  // Never slower than normal time.
+  const passing = Math.max(frameSeconds, Math.min(frameSeconds, MAX_HURRIED_FRAME_S) * haste * HASTE_FACTOR);
+  const count = Math.max(1, Math.round(passing / HURRIED_STEP_S));
+  return { count, seconds: passing / count };
+}
+
 export class WorldClock {
   /** Game minutes of the shared world. Resting, journeys and pausing do not change them. Null alone. */
   sharedMinutes: (() => number) | null = null;

@@ -2,7 +2,7 @@
 
 import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
-import { WorldClock } from '../core/clock';
+import { hurriedSteps, WorldClock } from '../core/clock';
 import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
 import type { Climate } from '../core/codes/places';
 import { variesInPitch } from '../core/codes/sounds';
@@ -70,7 +70,6 @@ import { foliageNow, followVideoSettings, landWishes, wantsGardens } from './vid
 
 /** Longest time step in seconds, for example after a laptop has slept. */
 const MAX_STEP_S = 0.25;
-const FAST_STEP_S = 1 / 20;
 /** Fraction of a frame's time for building land while playing, and its limits in milliseconds. */
 const BUILD_SHARE = 0.04;
 const [MIN_BUILD_MS, MAX_BUILD_MS] = [2, 5];
@@ -145,11 +144,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   landIsAwaited = false;
   /** Skips drawing, for bots that play faster than frames can be drawn. */
   skipsDrawing = false;
-  /**
-   * If above 0, each frame runs this many time steps of 1/20 s instead of its real time. For journeys and
-   * bots.
-   */
-  stepsPerFrame = 0;
+  /** How much faster time runs, for journeys and bots: see `hurriedSteps`. 0 is normal time. */
+  haste = 0;
   readonly #obstacles: Obstacles;
   #frame = 0;
   #last = 0;
@@ -523,8 +519,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const seconds = Math.min(MAX_STEP_S, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
     let playing = false;
-    if (this.stepsPerFrame === 0) playing = this.#play(seconds);
-    for (let left = this.stepsPerFrame; left > 0; left--) playing = this.#play(FAST_STEP_S);
+    const { haste } = this;
+    const steps = hurriedSteps(seconds, haste);
+    // A foe may end the journey in one of them.
+    for (let left = steps.count; left > 0 && this.haste === haste; left--)
+      playing = this.#play(steps.seconds);
     if (playing) this.playedFrame.emit(seconds);
     this.#buildLand(seconds);
     // While the player is between two places nothing is drawn: the last frame stays visible during the fade.

@@ -29,7 +29,7 @@ import { SailOrders } from './sailOrders';
 import { boatVolume, MOD } from './seaMod';
 import { shoreBeside } from './shore';
 
-/** Greatest value of `world.stepsPerFrame`; 0 is normal time. */
+/** Greatest value of `world.haste`; 0 is normal time. */
 const MAX_HASTE = 9;
 /** Metres that a boat must be able to move ahead or astern; with less room she counts as wedged. */
 const MIN_ROOM = 0.1;
@@ -121,7 +121,7 @@ export class Helm implements BodyGuide {
       input.windowsChanged.on((open) => {
         if (!this.#boat) return;
         // The pace is kept while a window is open: orders in the ship's book change it.
-        this.world.stepsPerFrame = open ? 0 : this.#haste;
+        this.world.haste = open ? 0 : this.#haste;
         // The weight, the settings and the keys may have changed in the window.
         if (open) return;
         this.#own = this.#carried(this.#boat.hull);
@@ -385,7 +385,7 @@ export class Helm implements BodyGuide {
   #setHaste(haste: number): void {
     if (haste === this.#haste) return;
     this.#haste = haste;
-    this.world.stepsPerFrame = input.playing ? haste : 0;
+    this.world.haste = input.playing ? haste : 0;
   }
 
   #updateSounds({ motion, hull }: Boat, seconds: number): void {

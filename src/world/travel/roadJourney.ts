@@ -44,7 +44,7 @@ import { wayOverLand } from './overland';
 import { hideForJourney, TravelView } from './travelView';
 import { WayAhead } from './wayAhead';
 
-/** Time steps of 1/20 s that are simulated per frame while travelling, and their limits. */
+/** `world.haste` while travelling, and its limits. */
 const DEFAULT_SPEED = 5;
 const [MIN_SPEED, MAX_SPEED] = [1, 10];
 const BY_JUMPING = { faster: 'jump', slower: 'crouch' } as const;
@@ -101,7 +101,7 @@ export class RoadJourney {
   #stuck = 0;
   /** Still in the town where the journey began. */
   #leaving = false;
-  #stepsPerFrame = DEFAULT_SPEED;
+  #haste = DEFAULT_SPEED;
   readonly #buttons = new OfferedButtons(Object.values(PACE_KEYS.touch));
   /** What the key bar shows now. */
   #shownKeys: { readonly left: number; readonly haste: number; readonly device?: Device } = NOTHING_SHOWN;
@@ -195,7 +195,7 @@ export class RoadJourney {
     this.#way.begin(way);
     this.#nearest = Infinity;
     this.#leaving = isNearTown(world);
-    this.#stepsPerFrame = Math.round(DEFAULT_SPEED * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
+    this.#haste = Math.round(DEFAULT_SPEED * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
     this.#travel.beginJourneyTo(place, cautious, this.#minutesFor(way.length - 1));
   }
 
@@ -247,7 +247,7 @@ export class RoadJourney {
   #started(): void {
     const { world } = this;
     this.#buttons.show(true);
-    world.stepsPerFrame = this.#stepsPerFrame;
+    world.haste = this.#haste;
     if (!this.#settings.firstPerson) this.#view.begin();
     this.#restoreView ??= hideForJourney(world, this.#settings);
     this.#stuck = 0;
@@ -292,7 +292,7 @@ export class RoadJourney {
 
   #stopped(): void {
     this.#buttons.show(false);
-    this.world.stepsPerFrame = 0;
+    this.world.haste = 0;
     this.world.control.pilot = null;
     this.#view.end();
     this.#restoreView?.();
@@ -317,7 +317,7 @@ export class RoadJourney {
     this.#view.follow(seconds);
     this.#changePace();
     // Merchants in a shared world camp until its sun rises, however fast the player's own time passes.
-    world.stepsPerFrame = world.sharesLand && this.#share === 0 ? 0 : this.#stepsPerFrame;
+    world.haste = world.sharesLand && this.#share === 0 ? 0 : this.#haste;
     this.#showKeys();
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
@@ -466,22 +466,22 @@ export class RoadJourney {
     const { faster, slower } = PACE_KEYS[input.device];
     const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
     if (by === 0) return;
-    this.#stepsPerFrame = Math.min(MAX_SPEED, Math.max(MIN_SPEED, this.#stepsPerFrame + by));
+    this.#haste = Math.min(MAX_SPEED, Math.max(MIN_SPEED, this.#haste + by));
   }
 
   #showKeys(): void {
     const { pixelsLeft: left } = this.#way;
     const { device } = input;
     const told = this.#shownKeys;
-    if (told.left === left && told.haste === this.#stepsPerFrame && told.device === device) return;
-    this.#shownKeys = { left, haste: this.#stepsPerFrame, device };
+    if (told.left === left && told.haste === this.#haste && told.device === device) return;
+    this.#shownKeys = { left, haste: this.#haste, device };
     const { faster, slower } = PACE_KEYS[device];
     const km = Math.round((left * MAP_PIXEL_METRES) / 1000);
     const hours = Math.round(this.#minutesFor(left) / 60);
     this.#keys.show([
       [this.#travel.destinationName, km < 1 ? t('walk.leftNear') : t('walk.left', { km, hours })],
       [
-        t('walk.pace', { n: this.#stepsPerFrame }),
+        t('walk.pace', { n: this.#haste }),
         t('walk.paceKeys', { faster: keyOf(faster), slower: keyOf(slower) }),
       ],
       [t('walk.halt'), t('walk.haltKeys')],

@@ -12,8 +12,8 @@ import type { Boat } from '../sailing/boat';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Time steps per frame, and seconds at the helm and on deck. */
-const STEPS_PER_FRAME = 20;
+/** `world.haste`, and seconds at the helm and on deck. */
+const HASTE = 20;
 const [STEERING_S, WALKING_S] = [12, 40];
 const [STEERING_ROUNDS, SAVE_ROUNDS] = [2, 4] as const;
 /**
@@ -51,7 +51,7 @@ export async function deckTrial(
   // No boarders during the test.
   writeSetting('Naval', 'NavalCombat', false);
   world.skipsDrawing = true;
-  world.stepsPerFrame = STEPS_PER_FRAME;
+  world.haste = HASTE;
   let moments = 0;
   for (const hull of HULLS) {
     helm.release();
@@ -103,7 +103,7 @@ export async function deckTrial(
   }
   world.control.pilot = null;
   world.skipsDrawing = false;
-  world.stepsPerFrame = 0;
+  world.haste = 0;
   for (const fault of faults) console.error(`[trial] ${fault}`);
   return { decks: HULLS.length, moments, faults: faults.length };
 }

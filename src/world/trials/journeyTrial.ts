@@ -98,7 +98,7 @@ async function play(
     await world.until(() => {
       if (!journey.isOn || clock.ownMinutes > latest) return true;
       // In each frame, because the journey sets its own pace.
-      world.stepsPerFrame = 40;
+      world.haste = 40;
       return false;
     });
     if (journey.isOn) break;

@@ -24,8 +24,8 @@ import type { WorldRuntime } from '../worldRuntime';
 import { StreetWay } from './streetWay';
 import { GIVER } from './trialGiver';
 
-/** Time steps per frame while the bot acts. */
-const STEPS_PER_FRAME = 20;
+/** `world.haste` while the bot acts. */
+const HASTE = 20;
 /** Pixels of a drag gesture per radian. */
 export const PIXELS_PER_RADIAN = 1 / (0.0022 * 2.4);
 /** Metres within which it uses things, reaches over a counter, and attacks. */
@@ -431,7 +431,7 @@ export class KeyHands {
     const { scene } = world.controller;
     let left = seconds;
     let isOver = false;
-    world.stepsPerFrame = STEPS_PER_FRAME;
+    world.haste = HASTE;
     // In the shared world it must be drawn, and others must be told of the movement.
     world.skipsDrawing = world.windowsPause && !world.sharesLand;
     return new Promise((resolve) => {
@@ -439,7 +439,7 @@ export class KeyHands {
         if (isOver) return;
         isOver = true;
         stop();
-        world.stepsPerFrame = 0;
+        world.haste = 0;
         world.skipsDrawing = false;
         for (const key of [...this.#held]) this.#hold(key, false);
         this.#mouse(2, false);

@@ -23,8 +23,8 @@ import type { SeaShip } from '../sailing/ships/seaShip';
 import type { WorldRuntime } from '../worldRuntime';
 import { PIXELS_PER_RADIAN } from './keyHands';
 
-/** Time steps per frame, and seconds of play until it gives up. */
-const STEPS_PER_FRAME = 20;
+/** `world.haste`, and seconds of play until it gives up. */
+const HASTE = 20;
 const TIMEOUT_S = 6000;
 /** Metres from a waypoint at which it steers for the next, and from the quay at which it stops. */
 const [PASSED_M, ARRIVED_M] = [260, 210];
@@ -109,7 +109,7 @@ export class SeaHands {
     world.skipsDrawing = world.windowsPause;
     await new Promise<void>((resolve) => {
       let left = TIMEOUT_S;
-      world.stepsPerFrame = STEPS_PER_FRAME;
+      world.haste = HASTE;
       const stop = world.played.on((seconds) => {
         left -= seconds;
         const [x, z] = way[0]!;
@@ -119,14 +119,14 @@ export class SeaHands {
         if (!isOver) {
           this.#steer(boat, way[0]!);
           if (!sailing.helm.canvas.isAnySet && boat.hull.sailing > 0) this.#press('KeyF');
-          world.stepsPerFrame = STEPS_PER_FRAME;
+          world.haste = HASTE;
           return;
         }
         stop();
         resolve();
       });
     });
-    world.stepsPerFrame = 0;
+    world.haste = 0;
     world.skipsDrawing = false;
     this.#letGo();
     if (way.length > 0) return isHunted() ? 'hunted' : isOut() ? 'out' : 'ended';
@@ -249,7 +249,7 @@ export class SeaHands {
     const hasEscaped = await new Promise<boolean>((resolve) => {
       const stop = world.played.on((passed) => {
         left -= passed;
-        world.stepsPerFrame = STEPS_PER_FRAME;
+        world.haste = HASTE;
         const { boat } = helm;
         const ship = this.#hunter;
         if (!boat || (isHunted && !ship) || left <= 0) {
@@ -268,7 +268,7 @@ export class SeaHands {
         this.#steer(boat, [boat.x + Math.sin(course) * 400, boat.z + Math.cos(course) * 400]);
       });
     });
-    world.stepsPerFrame = 0;
+    world.haste = 0;
     world.skipsDrawing = false;
     this.#letGo();
     return hasEscaped;
