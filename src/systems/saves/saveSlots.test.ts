@@ -108,11 +108,21 @@ describe('save slots', () => {
         ),
     });
     expect(many.list().map(({ slot, fault }) => [slot, fault])).toEqual([
-      [1, undefined],
       [3, undefined],
+      [1, undefined],
       [2, 'cut'],
     ]);
     expect(read).toEqual(['corvel.save.2', 'corvel.save.3']);
+  });
+
+  it("continue the newest save although the computer's clock was put back", () => {
+    const storage = memoryStorage();
+    new SaveSlots(storage, () => 9000).write(1, ada, {});
+    const slots = new SaveSlots(storage, () => 1000);
+    slots.list();
+    slots.write(2, ada, {});
+    slots.write(3, ada, {});
+    expect(slots.newest()?.slot).toBe(3);
   });
 
   it('store which save a screenshot belongs to', () => {

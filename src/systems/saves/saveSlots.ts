@@ -97,6 +97,8 @@ export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
 export class SaveSlots {
   /** Slots whose save is still being written. */
   private readonly writing = new Set<number>();
+  /** Date of the newest save that was listed or written. */
+  private latest = 0;
 
   constructor(
     private readonly storage: PageStorage,
@@ -110,14 +112,14 @@ export class SaveSlots {
     sections: SaveBody,
     mark: { readonly quick?: true } = {},
   ): SaveInfo {
-    const save = newSave({ ...summary, ...mark }, sections, this.now());
+    const save = newSave({ ...summary, ...mark }, sections, this.nextDate());
     this.put(slot, save);
     return save.info;
   }
 
   /** Writes an autosave without blocking a frame. The slot counts as used until it is written. */
   async writeLater(slot: number, summary: SaveSummary, sections: SaveBody): Promise<SaveInfo> {
-    const save = newSave({ ...summary, byItself: true }, sections, this.now());
+    const save = newSave({ ...summary, byItself: true }, sections, this.nextDate());
     // Convert it to text immediately, as the game continues and changes the sections.
     const text = JSON.stringify(save);
     this.writing.add(slot);
@@ -128,6 +130,12 @@ export class SaveSlots {
       this.writing.delete(slot);
     }
     return save.info;
+  }
+
+  /** Later than all saves, even if the computer's clock was put back: the newest one is continued. */
+  private nextDate(): number {
+    this.latest = Math.max(this.now(), this.latest + 1);
+    return this.latest;
   }
 
   /** Puts an existing save into a slot unchanged. */
@@ -151,7 +159,9 @@ export class SaveSlots {
     }
     const ends = this.storage.saveEnds?.() ?? {};
     const entries = slots.map((slot) => this.entry(slot, ends[SAVE_PREFIX + slot]));
-    return entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
+    entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
+    this.latest = entries[0]?.info?.savedAt ?? 0;
+    return entries;
   }
 
   /** The newest playable save. */

@@ -12,7 +12,8 @@ const JUST_SAVED_MS = 5000;
 /** Whether leaving now would lose progress. */
 export function hasUnsavedPlay(): boolean {
   const { lastSave, hasProgress } = saveGame;
-  return hasProgress && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED_MS);
+  // A save from the future says nothing: the computer's clock was put back.
+  return hasProgress && !(lastSave && Math.abs(Date.now() - lastSave.savedAt) < JUST_SAVED_MS);
 }
 
 function lossText(): string {
