@@ -208,7 +208,7 @@ export class Relay {
       const isIdle = !connection.member && now - connection.roomlessSince > MAX_ROOMLESS_MS;
       if (isIdle || ++connection.unanswered > MAX_MISSED_PINGS) connection.socket.terminate();
       connection.socket.ping();
-      if (connection.member) connection.send({ t: 'beat' });
+      if (connection.member) connection.send({ t: 'beat', now: this.options.now() });
     }
     this.#talk.expireMutes();
   }

@@ -88,12 +88,16 @@ test('a silent connection is replaced by a new one, before and after the welcome
   client.leave();
 });
 
-test("players see the service's time of day, even if their own clock is six hours behind", () => {
-  const { client, sockets, welcomes } = connect();
+test("players see the service's time of day, however wrong their own clock is or becomes", () => {
+  const { client, sockets, says, welcomes } = connect();
   const serviceNow = Date.now() + 6 * 3_600_000;
   client.enter('land.1', LOOK);
   sockets[0]!.ears.opened();
   welcomes('land.1', serviceNow);
+  expect(client.worldMinutes()).toBeCloseTo(worldMinutesAt(serviceNow));
+  // The player corrects it while playing.
+  vi.setSystemTime(serviceNow);
+  says({ t: 'beat', now: serviceNow });
   expect(client.worldMinutes()).toBeCloseTo(worldMinutesAt(serviceNow));
   client.leave();
 });

@@ -7,10 +7,17 @@
  */
 
 import { Emitter } from '../../core/emitter';
-import type { UnknownRecord } from '../../core/loose';
+import { isNumber, type UnknownRecord } from '../../core/loose';
 import { readStrict } from '../../core/schema';
 import { RateLimiter } from '../../rules/online/buckets';
-import { BEAT_MS, type Pose, PROTOCOL, readWelcome, type VersionFault } from '../../rules/online/frames';
+import {
+  BEAT_MS,
+  type Pose,
+  PROTOCOL,
+  readWelcome,
+  SILENT_CONNECTION_MS,
+  type VersionFault,
+} from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import {
   type Body,
@@ -316,8 +323,7 @@ export class RareziSessionClient extends RoomState {
       if (frame.kind === 'welcome') this.#handleWelcome(line, frame.body);
       else if (frame.kind === 'moved') this.#changeRelay(frame.body['relay']);
       else if (frame.kind === 'error') this.#handleError(frame.body);
-      // Connections to neighbouring rooms that were lost are opened again.
-      else if (frame.kind === 'beat') this.#connectToNeighbours();
+      else if (frame.kind === 'beat') this.#handleBeat(frame.body);
       else this.receive(frame.kind, frame.body);
     });
   }
@@ -356,6 +362,14 @@ export class RareziSessionClient extends RoomState {
     this.#setStatus('open');
     this.#connectToNeighbours();
     this.welcomed.emit();
+  }
+
+  #handleBeat({ now }: UnknownRecord): void {
+    // This machine's clock was changed. Smaller differences are late beats.
+    const ahead = isNumber(now) ? now - this.#wallClock() : this.#ahead;
+    if (Math.abs(ahead - this.#ahead) > 2 * SILENT_CONNECTION_MS) this.#ahead = ahead;
+    // Opens lost connections again.
+    this.#connectToNeighbours();
   }
 
   #handleError({ code, room }: UnknownRecord): void {
