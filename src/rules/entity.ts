@@ -163,6 +163,8 @@ export interface RacialOverride {
 
 export interface Entity {
   readonly isPlayer: boolean;
+  /** Random number of a player's character, which may have the name and the past of an earlier one. */
+  birthmark?: number;
   name: string;
   gender: 'male' | 'female';
   /** Race key; empty for creatures. */

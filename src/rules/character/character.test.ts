@@ -30,7 +30,7 @@ import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkill
 import { passTime } from './passTime';
 import { getOutOfPractice, practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
-import { loadCharacter, writeCharacter } from './savedCharacter';
+import { characterIdentity, loadCharacter, writeCharacter } from './savedCharacter';
 import { skillCeiling, usesNeeded } from './skills';
 import {
   chooseSpecialisation,
@@ -388,6 +388,23 @@ describe('a saved character', () => {
       );
       expect(attributeOf(loaded, 'strength')).toBe(attributeOf(entity, 'strength'));
     }
+  });
+
+  it('is told apart from a later one with the same name and past, also if it is from an earlier version', () => {
+    const past = { name: 'Ada', gender: 'female', face: 0, backStory: ['Born at sea.'] } as const;
+    const [first, second] = [1, 2].map((seed) => {
+      const career = CLASSES[3]!;
+      return createCharacter(
+        { ...past, race: RACES[0]!, career, attributes: career.attributes },
+        seededRandom(seed),
+      );
+    });
+    const loaded = loadCharacter(JSON.parse(JSON.stringify(writeCharacter(first!))))!;
+    expect(characterIdentity(loaded)).toBe(characterIdentity(first!));
+    expect(characterIdentity(second!)).not.toBe(characterIdentity(first!));
+    // Save slots and the shared world know it by this text.
+    const { birthmark: _, ...old } = first!;
+    expect(characterIdentity(old)).toBe('["Ada","breton","female",3,["Born at sea."]]');
   });
 
   it('has its revenants back in their lairs', () => {

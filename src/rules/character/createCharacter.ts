@@ -193,5 +193,6 @@ export function createCharacter(choices: CharacterChoices, random: RandomSource 
   entity.fatigue = entity.maxFatigue;
   entity.magicka = entity.maxMagicka;
   entity.currentLevelUpSkillSum = entity.startingLevelUpSkillSum = levelUpSkillSum(entity);
+  entity.birthmark = Math.floor(random() * 2 ** 32);
   return entity;
 }

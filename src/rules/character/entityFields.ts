@@ -136,6 +136,7 @@ type SavedEntity = Omit<Entity, 'equip' | 'attributes' | 'skills'> & {
 
 const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEntity[Field], undefined>> } = {
   isPlayer: v.boolean(),
+  birthmark: any,
   name: v.string(),
   gender: v.picklist(['male', 'female']),
   race: v.string(),

@@ -20,8 +20,11 @@ export const CHARACTER_TIME_PATHS: readonly string[] = momentsIn(savedEntity).ma
 /** Fields that never change after creation. */
 const IDENTITY_FIELDS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
 
-export const identityFieldsOf = (character: UnknownRecord<Entity>): UnknownRecord<Entity> =>
-  Object.fromEntries(IDENTITY_FIELDS.map((mark) => [mark, character[mark] ?? null]));
+export const identityFieldsOf = (character: UnknownRecord<Entity>): UnknownRecord<Entity> => ({
+  ...Object.fromEntries(IDENTITY_FIELDS.map((mark) => [mark, character[mark] ?? null])),
+  // Characters of earlier versions have none. Their identity must not change.
+  ...(character.birthmark === undefined ? {} : { birthmark: character.birthmark }),
+});
 
 /** Identifies a character, also in a save. */
 export const characterIdentity = (character: UnknownRecord<Entity>): string =>
