@@ -214,6 +214,8 @@ interface Written {
 }
 
 interface EmptySheet {
+  /** Id of the character who writes. Another one on this device has other drafts. */
+  readonly from: string;
   readonly title: string;
   /** An explanation above the form. */
   readonly note?: string;
@@ -226,6 +228,7 @@ interface EmptySheet {
 
 const write = ({ service, character }: LettersHost, to: string): void =>
   showWriting({
+    from: character,
     title: t('letters.write'),
     asks: ['to', 'subject'],
     to,
@@ -236,8 +239,13 @@ const write = ({ service, character }: LettersHost, to: string): void =>
   });
 
 /** Reports a player to the service's moderators. */
-export const writeReport = (name: string, send: (words: string) => Promise<string | null>): void =>
+export const writeReport = (
+  from: string,
+  name: string,
+  send: (words: string) => Promise<string | null>,
+): void =>
   showWriting({
+    from,
     title: t('online.reportAbout', { name }),
     note: t('online.reportNote'),
     asks: [],
@@ -252,7 +260,7 @@ const showWriting = (sheet: EmptySheet): void => {
 const MAX_LENGTHS = { to: 60, subject: MAX_SUBJECT_LENGTH } as const;
 
 function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }) {
-  const key = `${sheet.title} ${sheet.to}`;
+  const key = `${sheet.from} ${sheet.title} ${sheet.to}`;
   const letter = useMemo(() => draftOf<Written>(key, { to: sheet.to, subject: '', body: '' }), [key]);
   const write = (words: Partial<Written>) => (letter.value = { ...letter.value, ...words });
   const notice = useNotice();

@@ -106,13 +106,10 @@ export class Strangers {
 
   /** Opens a window for the report. The other player's last lines are added. */
   report({ id, name }: Stranger): void {
-    writeReport(name, async (words) => {
+    const character = this.character();
+    writeReport(character, name, async (words) => {
       const body = reportOn(words, this.#heard.get(id)?.lines ?? []);
-      const answer = await this.service.ask('report', {
-        character: this.character(),
-        who: id,
-        body,
-      });
+      const answer = await this.service.ask('report', { character, who: id, body });
       if (!answer.ok) return refusalText(answer);
       hudText(t('online.reported', { name }));
       return null;
