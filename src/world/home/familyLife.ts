@@ -320,6 +320,8 @@ export class FamilyLife {
     sections['holdings'] = inheritedHoldings(sections['holdings'], this.holdings.accounts, region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
+    // The heir has not had the parent's last lesson, and need not rest from it.
+    sections['towns'] = { ...recordOf(sections['towns']), lastLesson: null } as Json;
     // The Stores, the Materials Bag and paid orders are property; what the parent has learnt is not.
     const { goods, commissions } = recordOf(saveSections.write(['work'])['work']);
     sections['work'] = { goods, commissions } as Json;
