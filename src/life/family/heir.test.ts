@@ -7,7 +7,7 @@ import { familyOfHeir, heirOf, heirsOf } from './heir';
 import { withRelations } from './savedFamily';
 
 test("an heir starts as a new character with the parent's belongings", () => {
-  const parent = { ...testCharacter('Thief'), level: 12, gold: 900 };
+  const parent = { ...testCharacter('Thief'), level: 12, gold: 900, levelingSystem: 'ulmenreach' as const };
   const worn = parent.items.find(({ equipSlot }) => typeof equipSlot === 'number')!;
   parent.items.push({ ...makeByName('Oats'), questItem: true }, { ...makeByName('Torch'), lent: true });
   parent.wagonItems = [makeByName('Lamp Oil'), { ...makeByName('Oats'), questItem: true }];
@@ -24,6 +24,8 @@ test("an heir starts as a new character with the parent's belongings", () => {
     home: null,
   } satisfies FamilyMember);
   expect(heir).toMatchObject({ name: 'Anna Vale', gender: 'female', race: parent.race, level: 1 });
+  // Nobody asks an heir, as they ask new characters.
+  expect(heir.levelingSystem).toBe('ulmenreach');
   expect(heir.gold).toBeGreaterThanOrEqual(900);
   const names = heir.items.map(({ name }) => name);
   expect(names).toContain(worn.name);

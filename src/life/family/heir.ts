@@ -64,6 +64,7 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
       career,
       face: traitOf(heir, 10),
       attributes: career.attributes,
+      levelingSystem: parent.levelingSystem ?? 'classic',
     },
     seededRandom(heir.born + 1),
   );
