@@ -115,7 +115,7 @@ export class Fellowship {
     this.instances.begin();
     await this.party.refresh();
     const code = accountClient.takeParty();
-    if (code !== '') await this.party.join({ code });
+    if (code !== '') hudText(await this.party.join({ code }));
     const answer = await accountClient.ask('letters', { character: this.deps.character });
     const count = answer.ok ? readLetters(answer['letters']).filter(({ read }) => !read).length : 0;
     if (count > 0) hudText(lettersNotice({ kind: 'unread', count }));
@@ -152,10 +152,7 @@ export class Fellowship {
         return accountClient.invitationTo(party.state?.code ?? '');
       },
       invite: (name) => party.invite({ name }),
-      join: async (link) => {
-        await party.join({ code: readInvitation(link)?.party || link });
-        return null;
-      },
+      join: (link) => party.join({ code: readInvitation(link)?.party || link }),
       travelTo: async (id) => {
         const why = await this.#journeys.travelToMate(id);
         if (why !== null) hudText(why);

@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
+import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import { Journeys } from './journeys';
 
 type Deps = ConstructorParameters<typeof Journeys>;
 
-test.each([
-  ['sets out with friends who agree', true],
-  ['keeps them here if the leader has gone indoors meanwhile', false],
-])('a party %s', async (_, mayTravel) => {
+/** A leader with a friend beside them. */
+function withFriend(mayTravel: boolean) {
   const heard = new Map<string, (from: string, body: unknown) => void>();
   const sent: unknown[] = [];
   const line = {
@@ -30,8 +29,33 @@ test.each([
     {} as Deps[6],
     () => '',
   );
-  const hasGone = journeys.call({ name: 'Oak', pixel: { x: 1, y: 1 } } as MapPlace, false);
-  heard.get('journeyAnswered')!('ben', true);
+  return {
+    sent,
+    call: (name: string) => journeys.call({ name, pixel: { x: 1, y: 1 } } as MapPlace, false),
+    agree: () => heard.get('journeyAnswered')!('ben', true),
+  };
+}
+
+test.each([
+  ['sets out with friends who agree', true],
+  ['keeps them here if the leader has gone indoors meanwhile', false],
+])('a party %s', async (_, mayTravel) => {
+  const { sent, call, agree } = withFriend(mayTravel);
+  const hasGone = call('Oak');
+  agree();
   expect(await hasGone).toBe(mayTravel);
   expect(sent).toEqual(['journeyCalled', mayTravel]);
+});
+
+test('a leader who chooses another place meanwhile reads where the party is going', async () => {
+  const { call, agree } = withFriend(true);
+  const told: string[] = [];
+  const stop = onHudText((line) => told.push(line));
+  const hasGone = call('Oak');
+  expect(await call('Elm')).toBe(false);
+  stop();
+  expect(told).toHaveLength(2);
+  expect(told[1]).toContain('Oak');
+  agree();
+  expect(await hasGone).toBe(true);
 });

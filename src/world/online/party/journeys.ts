@@ -34,6 +34,8 @@ const ANSWER_TIMEOUT_MS = 20_000;
 
 interface Call {
   readonly to: MapPlace;
+  /** Members who were asked. */
+  readonly asked: number;
   /** Members who have not agreed yet. */
   readonly waitsFor: Set<string>;
   /** Members who stay. */
@@ -92,7 +94,11 @@ export class Journeys {
   /** Asks the members nearby. Resolves with true when it is time to set out. */
   async call(to: MapPlace, aboard: boolean): Promise<boolean> {
     const { party, mates, presence } = this;
-    if (!party.leads || this.#called) return this.#called === null;
+    if (this.#called) {
+      this.#tellOf(this.#called);
+      return false;
+    }
+    if (!party.leads) return true;
     const members = party.state?.members ?? [];
     const fallen = members.flatMap(({ id }) => (mates.isDown(id) ? [id] : []));
     const here = mates.around(GATHER_RANGE_M).filter((id) => !fallen.includes(id));
@@ -103,8 +109,12 @@ export class Journeys {
     const { name, pixel } = to;
     if (!party.line.send('journeyCalled', { name, pixel, members: here, aboard }))
       return this.#askToGoAlone();
-    hudText(t('journey.called', { place: name, n: here.length }));
     return this.#gather(to, here);
+  }
+
+  /** Also tells how to call it off. */
+  #tellOf({ to, asked }: Call): void {
+    hudText(t('journey.called', { place: to.name, n: asked }));
   }
 
   /** Somewhere in the same town or the same stretch of land, perhaps indoors. */
@@ -132,11 +142,13 @@ export class Journeys {
       };
       const call: Call = {
         to,
+        asked: here.length,
         waitsFor: new Set(here),
         stay: new Set(),
         setOut: (wants) => void setOut(wants),
       };
       this.#called = call;
+      this.#tellOf(call);
     });
   }
 

@@ -110,7 +110,7 @@ export class Party {
       text: t('party.asked', { name }),
       lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
-        if (agrees) void this.join({ party });
+        if (agrees) void this.join({ party }).then(hudText);
         else if (agrees === false) this.#refused.add(party);
       },
     });
@@ -129,10 +129,10 @@ export class Party {
     return (await this.#change('partyInvite', who)) ?? t('party.invited', { name: who.name });
   }
 
-  /** By an invitation, or by a code from a friend. */
-  async join(by: { readonly party: string } | { readonly code: string }): Promise<void> {
+  /** By an invitation, or by a code from a friend. Resolves to a message. */
+  async join(by: { readonly party: string } | { readonly code: string }): Promise<string> {
     const refusal = await this.#change('partyJoin', by);
-    hudText(refusal ?? t('party.joined', { name: this.nameOf(this.#state?.leader ?? '') }));
+    return refusal ?? t('party.joined', { name: this.nameOf(this.#state?.leader ?? '') });
   }
 
   /** Founds a party, so that there is a code to share. */
