@@ -231,7 +231,11 @@ export class Duelling {
   }
 
   #ask(peer: PeerRecord, terms: Terms): void {
-    if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), ...terms }, peer.id)) return;
+    if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), ...terms }, peer.id)) {
+      // Their card may have been open for a while.
+      hudText(t('online.trade.why.left', { name: peer.name }));
+      return;
+    }
     this.#duel = duelWith(peer, terms, 'asked', null);
     hudText(t('duel.sent', { name: peer.name }));
   }

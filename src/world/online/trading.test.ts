@@ -41,6 +41,7 @@ function market(...names: readonly string[]) {
         return () => {};
       },
       send: (kind: MessageKind, body: { readonly trade: string }, to: string) => {
+        if (!peers.has(to)) return false;
         if (kind === 'tradeAsked') trades.push(body.trade);
         queueMicrotask(() => takers.get(`${to} ${kind}`)?.(name, body as never));
         return true;
@@ -62,6 +63,7 @@ function market(...names: readonly string[]) {
     return {
       trading,
       player,
+      peers,
       settledWhileRunning,
       ask: (id: string) => trading.offer(peers.get(id)!),
       agree: () => offers.shift()?.answer(true),
@@ -127,4 +129,15 @@ test('a deal that is fetched before the trade knows of it waits until the pledge
     for (const { trading } of [ann, ben]) trading.update();
     expect(ann.settledWhileRunning).toEqual([false]);
   });
+});
+
+test('a player reads that the one to whom they offer a trade has left', () => {
+  const [{ trading, peers }] = market('ann', 'ben');
+  const heard: string[] = [];
+  const stop = onHudText((line) => heard.push(line));
+  const ben = peers.get('ben')!;
+  peers.delete('ben');
+  trading.offer(ben);
+  stop();
+  expect(heard).toEqual([expect.stringContaining('ben')]);
 });

@@ -103,7 +103,11 @@ export class Trading {
 
   offer(peer: PeerRecord): void {
     const id = crypto.randomUUID();
-    if (!this.client.send('tradeAsked', { trade: id }, peer.id)) return;
+    if (!this.client.send('tradeAsked', { trade: id }, peer.id)) {
+      // Their card may have been open for a while.
+      hudText(t('online.trade.why.left', { name: peer.name }));
+      return;
+    }
     this.#asked = { id, peer, at: performance.now() };
     hudText(t('online.trade.sent', { name: peer.name }));
   }
