@@ -225,7 +225,8 @@ export class PlayerMaps {
     const why = this.fights.enemiesNearby ? t('travel.enemies') : this.world.doors.barredIn.first();
     if (why === null)
       void this.#openLandMap((to) => {
-        if (this.#isLand(to.pixel) && pays()) void this.#teleport(to);
+        if (!this.#isLand(to.pixel)) hudText(t('walk.noWay'));
+        else if (pays()) void this.#teleport(to);
       });
     return why;
   }
