@@ -122,6 +122,10 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
       (shoots && isArrow(item)) ||
       host.isNeeded(item);
     const goods = own.filter((item) => !isKept(item));
+    if (goods.length === 0) {
+      notice.refuse(t('gear.keepIt'));
+      return;
+    }
     const every = goods.every((item) => staged.value.has(item));
     staged.value = new Set(every ? basket.buy : [...basket.buy, ...goods]);
   };

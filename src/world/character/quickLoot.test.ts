@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
@@ -15,7 +15,8 @@ vi.mock('../../ui/hud/lootList', () => ({
   },
 }));
 
-test('what a player wants of a shared chest waits until the host has allowed to open it', () => {
+/** Quick looting by a player who looks at a thing; `pile` is what lies in it, null for a wagon. */
+function lookAt(use: () => void, pile: object | null) {
   writeSetting('Gameplay', 'QuickLoot', true);
   const pressed = new Map<string, () => void>();
   vi.spyOn(input, 'onPressed').mockImplementation((action, act) => {
@@ -29,16 +30,32 @@ test('what a player wants of a shared chest waits until the host has allowed to 
     events: { aimed: aimed as never, looted: new Emitter() },
     played: new Emitter(),
   });
-  const pile = { items: ['Dagger', 'Torch', 'Bandage'].map(makeByName) } as never;
+  world.sea.steers.answer('helm', () => false);
+  world.sea.atGuns.answer('gunDeck', () => false);
   const fights = { stage: { piles: { pileOf: () => pile } } } as unknown as Fights;
   const loot = new QuickLoot(world, fights, null as never, () => {});
-  // The chest is only asked for: the answer comes later.
-  aimed.emit({ thing: { kind: 'loot', use: () => {} } }, true);
-  expect(loot.openWindow()).toBe(true);
-  expect(loot.take(pile, () => {})).toBe(false);
-  pressed.get('takeAll')!();
-  expect(loot.take(pile, () => {})).toBe(true);
-  expect(player.items.map(({ name }) => name)).toEqual(['Iron Dagger', 'Torch', 'Bandage']);
+  aimed.emit({ thing: { kind: 'loot', use } }, true);
+  return { loot, player, takeAll: () => pressed.get('takeAll')!() };
+}
+
+afterEach(() => {
   writeSetting('Gameplay', 'QuickLoot', false);
   vi.restoreAllMocks();
+});
+
+test('what a player wants of a shared chest waits until the host has allowed to open it', () => {
+  const pile = { items: ['Dagger', 'Torch', 'Bandage'].map(makeByName) } as never;
+  // The chest is only asked for: the answer comes later.
+  const { loot, player, takeAll } = lookAt(() => {}, pile);
+  expect(loot.openWindow()).toBe(true);
+  expect(loot.take(pile, () => {})).toBe(false);
+  takeAll();
+  expect(loot.take(pile, () => {})).toBe(true);
+  expect(player.items.map(({ name }) => name)).toEqual(['Iron Dagger', 'Torch', 'Bandage']);
+});
+
+test('the key that takes everything opens a wagon, which has no pile', () => {
+  const open = vi.fn();
+  lookAt(open, null).takeAll();
+  expect(open).toHaveBeenCalledOnce();
 });

@@ -112,12 +112,18 @@ export class QuickLoot {
 
   #use(wish: Wish): boolean {
     if (!this.#thing || !this.#pile) {
-      if (this.#thing && wish === 'all') hudText(t('combat.nothingLeft'));
+      if (this.#thing && wish === 'all') this.#takeFrom(this.#thing);
       return false;
     }
     this.#wished = { pile: this.#pile, wish, at: performance.now() };
     this.#thing.use();
     return true;
+  }
+
+  /** An empty pile, or something without one: a wagon, a ship's chest or a crate at sea, which answer themselves. */
+  #takeFrom(thing: Thing): void {
+    if (this.fights.stage?.piles.pileOf(thing)) hudText(t('combat.nothingLeft'));
+    else if (!this.world.hands.keysTaken) thing.use();
   }
 
   #setTarget(thing: Thing | null): void {
