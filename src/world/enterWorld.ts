@@ -64,6 +64,7 @@ import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
+import { explainKeysOfOthers } from './keysOfOthers';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
 import { placePlayer } from './placePlayer';
 import { OwnPlaces } from './places/ownPlaces';
@@ -275,7 +276,7 @@ async function buildWorld(
     }),
   );
   // After the saves, so that it ends before them: leaving the shared world saves first.
-  if (online) features.add(online);
+  features.add(online ?? { end: explainKeysOfOthers() });
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
   // Before the scene is saved: what the player drops or puts into a chest belongs to it.
   features.add({ end: world.controller.leaving.on(closeWindowsHere) });
