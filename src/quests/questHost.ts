@@ -139,6 +139,8 @@ export interface QuestHost {
   factionName(faction: number): string;
   /** A region's name as the player reads it. Quests and their saves have only the stored name. */
   regionText(storedName: string): string;
+  /** Travel days from the player to a site, by the cautious way. */
+  daysTo(site: QuestSite): number;
   /** Direction from the player to a site. */
   directionTo(site: QuestSite): Direction;
   /** Texts for `god`, `ruler`, `rulerTitle`, `order`, `oath` and `joke`, and the current `date`. */

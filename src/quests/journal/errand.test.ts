@@ -28,6 +28,7 @@ QBN:
 Item _book_ book
 Person _giver_ group Questor
 Place _shop_ remote house2 anyInfo 1012 rumors 1013
+Clock _limit_ 00:00 0 flag 17 range 0 0
 
 	get item _book_
 
@@ -47,7 +48,15 @@ const GIVER = {
   name: 'Orla Fenn',
   sex: 'female',
   faction: 41,
-  site: null,
+  site: {
+    siteType: 'Building',
+    mapId: 1000,
+    buildingKey: 99,
+    buildingName: 'The Long Table',
+    locationName: 'Ashford',
+    regionName: 'Vidadadi',
+    daysAway: 0,
+  },
   looks: { look: 'woman1', coat: 3 } as never,
 } as const;
 const GRAVEYARD = 12;
@@ -102,5 +111,15 @@ describe('a quest', () => {
     expect(again.getPerson('_giver')).toMatchObject({ npc: 'smith', looks: GIVER.looks });
     engine.clickPerson('smith');
     expect(restartQuest(engine, again.uid).ok).toBe(false);
+  });
+
+  it('leaves time for the way to the giver if it is restarted in another town', () => {
+    game.journey = 4;
+    const days = (town: number) => {
+      game.place = townOf(town);
+      quest = restartQuest(engine, quest.uid).quest!;
+      return (quest.getClock('_limit')?.length ?? 0) / 1440;
+    };
+    expect(days(2000) - days(1000)).toBe(4);
   });
 });

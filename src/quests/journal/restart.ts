@@ -87,7 +87,9 @@ export function restartQuest(
 function questorOf(quest: Quest) {
   for (const person of quest.resources.values()) {
     if (person.kind !== 'Person' || person.npc !== quest.questor || person.npc === '') continue;
-    const { npc, name, sex, faction, home: site, looks } = person;
+    const { npc, name, sex, faction, home, looks } = person;
+    // The player may be far from them.
+    const site = home && { ...home, daysAway: quest.host.daysTo(home) };
     return { npc, name, sex, faction, site, ...(looks ? { looks } : {}) };
   }
   return null;

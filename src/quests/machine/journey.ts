@@ -65,5 +65,8 @@ export function journeyDays(quest: Quest): number {
     const site = quest.getPlace(String(symbol))?.siteDetails;
     if (site && site.daysAway > 0) sites.set(site.mapId, site);
   }
-  return [...sites.values()].reduce((days, { daysAway }) => days + 2 * daysAway, 0);
+  // A quest that is restarted elsewhere ends far from where it begins.
+  const giver = [...quest.resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
+  const home = giver?.kind === 'Person' ? (giver.home?.daysAway ?? 0) : 0;
+  return [...sites.values()].reduce((days, { daysAway }) => days + 2 * daysAway, home);
 }

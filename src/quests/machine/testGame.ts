@@ -50,6 +50,7 @@ const QUIET: QuestHost = {
   factionOfType: () => 0,
   factionName: () => '',
   regionText: (name) => name,
+  daysTo: () => 0,
   directionTo: () => 'n',
   word: () => '',
   tell: nothing,
@@ -180,6 +181,7 @@ export class TestGame implements Partial<QuestHost> {
   factionOfType = (type: number) => (type < 0 ? 523 : 40 + type);
   factionName = (faction: number) => `faction ${faction}`;
   regionText = (name: string) => name;
+  daysTo = ({ mapId }: QuestSite) => (mapId === this.place.mapId ? 0 : (this.journey ?? 3));
   directionTo = () => 'nw' as const;
   word = (kind: string) => `(${kind})`;
 

@@ -4,7 +4,7 @@ import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '.
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
-import { pixelOf } from '../../core/units';
+import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { houseName } from '../../life/towns/residents';
@@ -167,7 +167,7 @@ export class QuestSites {
   #byPreference(places: readonly LocationRecord[], random: RandomSource): LocationRecord[] {
     return places
       .map((place) => {
-        const days = this.#daysTo(place);
+        const days = this.daysTo(place.mapPixel);
         return { place, rank: days > QUEST_REACH ? days : random() };
       })
       .sort((a, b) => a.rank - b.rank)
@@ -263,14 +263,15 @@ export class QuestSites {
       buildingName: siteType === 'Dungeon' ? nameBeneath(location) : '',
       locationName: location.storedName,
       regionName: this.world.data.maps.getRegion(location.regionIndex)?.storedName ?? '',
-      daysAway: this.#daysTo(location),
+      daysAway: this.daysTo(location.mapPixel),
     };
   }
 
-  #daysTo({ mapPixel }: LocationRecord): number {
+  /** Travel days from the player to a place on the map. */
+  daysTo(pixel: MapPixel): number {
     const { maps } = this.world.data;
     const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
     const from = this.here()?.mapPixel ?? this.world.streamer.current;
-    return planJourney(from, mapPixel, land, CAUTIOUSLY).minutes / MINUTES_PER_DAY;
+    return planJourney(from, pixel, land, CAUTIOUSLY).minutes / MINUTES_PER_DAY;
   }
 }

@@ -68,6 +68,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
     },
     factionName: (faction) => factionOf(faction)?.name ?? '',
     regionText: (name) => nameOfRegion(maps.regions.find(({ storedName }) => storedName === name)) || name,
+    daysTo: (site) => sites.daysTo(maps.pixelOf(site.mapId)),
     directionTo: (site) => direction(world, site),
     word(kind) {
       switch (kind) {
