@@ -94,6 +94,11 @@ const FIRST_FRAMES = 10;
 /** Height of the eyes in metres, while there is no player yet. */
 const EYE_HEIGHT_M = 1.7;
 
+/** Says so if the rooms behind a door cannot be loaded: the screen has only turned dark for a moment. */
+async function goIn(entering: Promise<boolean>): Promise<void> {
+  if (!(await entering)) hudText(t('travel.noLand'));
+}
+
 export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
@@ -697,7 +702,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const closed = this.doors.refusal(site);
     const refusal = closed && this.doors.breakIn(site, closed);
     if (refusal) hudText(refusal.why);
-    else void this.controller.enterInterior(site, way);
+    else void goIn(this.controller.enterInterior(site, way));
   }
 
   dungeonName(location: LocationRecord): string {
@@ -717,13 +722,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (!closed || !this.mayLeave()) return;
     const refusal = this.doors.breakIn(site, closed, work);
     if (refusal) hudText(refusal.why);
-    else void this.controller.enterInterior(site, way);
+    else void goIn(this.controller.enterInterior(site, way));
   }
 
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
     if (!this.mayLeave()) return;
     void this.others.mayEnterDungeon(plan.location).then((may) => {
-      if (may) void this.controller.enterDungeon(plan.location, way);
+      if (may) void goIn(this.controller.enterDungeon(plan.location, way));
     });
   }
 
