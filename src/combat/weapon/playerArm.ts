@@ -55,6 +55,8 @@ export class PlayerArm {
   beside: readonly [right: number, up: number] = [0, 0];
   #length = 1;
   #asked: { swing: Swing; left: number } | null = null;
+  /** Requested during a blow or a spell: draws or sheathes after it. */
+  #togglesNext = false;
   #castDone = false;
   #before: ArmPhase = 'sheathed';
 
@@ -104,12 +106,15 @@ export class PlayerArm {
     return this.phase === 'drawing' ? Math.min(1, this.time / (DRAW_SECONDS * this.#length)) : 0;
   }
 
+  /** Draws or sheathes, after a blow or spell that is not over yet. */
   toggle(): void {
+    this.#togglesNext = this.busy;
     if (this.busy) return;
     this.#turnTo(this.phase === 'sheathed' ? 'ready' : 'sheathed');
   }
 
   sheathe(): void {
+    this.#togglesNext = false;
     this.#turnTo('sheathed');
   }
 
@@ -150,6 +155,7 @@ export class PlayerArm {
       this.#asked.left -= seconds;
       if (this.#asked.left <= 0) this.#asked = null;
     }
+    if (this.#togglesNext && !this.busy) this.toggle();
     switch (this.phase) {
       case 'ready':
         return this.#begin();

@@ -44,6 +44,12 @@ it('strikes once per press with a delay; a press during a blow starts the next o
   expect(deeds).toEqual(['swing', 'strike']);
   pass(2, 'down');
   expect(deeds).toHaveLength(4);
+  pass(0.1, 'down');
+  expect(arm.busy).toBe(true);
+  // Pressed too early, it is sheathed after the blow.
+  arm.toggle();
+  pass(2);
+  expect([deeds.length, arm.phase]).toEqual([6, 'sheathed']);
 });
 
 it('a weapon that is raised slowly ends at the same height, and a slow blow is completed', () => {

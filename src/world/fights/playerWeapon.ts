@@ -271,8 +271,9 @@ export class PlayerWeapon {
 
   #toggle(): void {
     const { arm, world } = this;
+    const wasDrawn = arm.drawn;
     arm.toggle();
-    if (arm.drawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
+    if (!wasDrawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
   }
 
   #carryOut(deed: ArmAction): void {
