@@ -19,9 +19,11 @@ const BUFFER_SECONDS = 0.45;
 /** Seconds for fully drawing a bow with a tempo of 1, and the minimum fraction for a shot. */
 const DRAW_SECONDS = 0.75;
 const MIN_DRAW = 0.35;
-export const CAST_SECONDS = 0.7;
+const CAST_SECONDS = 0.7;
 /** Fraction of the gesture after which the spell is released. */
 export const CAST_AT = 0.5;
+/** Seconds for which a spell or another weapon that is chosen during a blow waits: longer than any usual blow. */
+export const BUSY_SECONDS = 2;
 const RAISE_SECONDS = 0.25;
 /** Seconds for which the arm stops on a hit, for the feeling of impact. */
 const HIT_STOP_SECONDS = 0.07;

@@ -1,5 +1,6 @@
 /** Quick slots: keys that cast a spell, draw a weapon, drink a potion or light a torch without a window. */
 
+import { BUSY_SECONDS } from '../../combat/weapon/playerArm';
 import { savedForm, section } from '../../core/saveSection';
 import {
   findQuick,
@@ -35,9 +36,8 @@ import type { WorldRuntime } from '../worldRuntime';
 import { usePlayerItem } from './itemUse';
 import { handsRefusal } from './refusals';
 
-/** Seconds between updates of the bar, and for which a weapon change waits until the arm is free. */
+/** Seconds between updates of the bar. */
 const UPDATE_INTERVAL_S = 0.15;
-const WEAPON_WAIT_S = 1.2;
 /** Its picture stands beside the number, also when none are left. */
 const ARROW = makeArrows(1);
 
@@ -110,7 +110,7 @@ export class QuickSlots implements QuickShelf {
     const { arm } = this.fights.weapon;
     if (arm.busy) {
       this.#next = item;
-      this.#waitLeft = WEAPON_WAIT_S;
+      this.#waitLeft = BUSY_SECONDS;
       return;
     }
     const isWeapon = weaponKind(item) !== undefined;

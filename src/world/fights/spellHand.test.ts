@@ -8,9 +8,11 @@ import type { Fights } from './fights';
 import type { PlayerBlows } from './playerBlows';
 import { SpellHand } from './spellHand';
 
-test('a spell requested during a cast is cast next', () => {
+const [light, fire] = [spellOf(5)!, spellOf(14)!];
+
+/** A caster's hand, and the names of the spells that it has cast. */
+function caster() {
   const player = testCharacter({ magicka: 900, maxMagicka: 900 });
-  const [light, fire] = [spellOf(5)!, spellOf(14)!];
   const cast: string[] = [];
   const stage = { cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name) };
   const world = testWorld({
@@ -31,6 +33,11 @@ test('a spell requested during a cast is cast next', () => {
       aimed: { follow: () => {} },
     } as unknown as PlayerBlows,
   );
+  return { arm, hand, cast };
+}
+
+test('a spell requested during a cast is cast next', () => {
+  const { arm, hand, cast } = caster();
   const asked = [light, fire, light, fire];
   for (let frame = 0; frame < 240; frame++) {
     const next = frame % 33 === 0 ? asked.shift() : undefined;
@@ -39,4 +46,16 @@ test('a spell requested during a cast is cast next', () => {
     if (arm.update(1 / 60, { swing: null, held: false })?.kind === 'cast') hand.cast();
   }
   expect(cast).toEqual([light.name, fire.name, light.name, fire.name]);
+});
+
+test('a spell requested at the start of a blow is cast after it', () => {
+  const { arm, hand, cast } = caster();
+  arm.toggle();
+  for (let frame = 0; frame < 200; frame++) {
+    if (frame === 31) hand.request(fire);
+    hand.update(1 / 60);
+    if (arm.update(1 / 60, { swing: frame === 30 ? 'down' : null, held: false })?.kind === 'cast')
+      hand.cast();
+  }
+  expect(cast).toEqual([fire.name]);
 });

@@ -1,6 +1,6 @@
 /** Casts the player's spells. A spell requested while the hand is busy is queued for a moment. */
 
-import { CAST_SECONDS, type PlayerArm } from '../../combat/weapon/playerArm';
+import { BUSY_SECONDS, type PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
@@ -52,7 +52,7 @@ export class SpellHand {
     this.world.player.lastSpell = spell.name;
     this.#queuedFor = 0;
     if (this.#refuses(spell)) return;
-    this.#queuedFor = CAST_SECONDS;
+    this.#queuedFor = BUSY_SECONDS;
     this.update(0);
   }
 
