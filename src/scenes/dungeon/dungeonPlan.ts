@@ -29,7 +29,7 @@ export function dungeonPlan(
   for (const { name: blockName, x, z, start } of blocks) {
     const block = getBlock(blockName);
     if (!block) {
-      console.warn(`[world] ${name} lacks its block ${blockName}; its rooms are missing`);
+      console.warn(`[world] ${storedName} lacks its block ${blockName}; its rooms are missing`);
       continue;
     }
     // Every block may have an exit; only that of the first block is used.
