@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { townOf } from '../machine/testGame';
 import { PEOPLE, type Play, start } from '../machine/testQuest';
 import { nextStep } from './nextStep';
 import { stepText } from './steps';
@@ -379,6 +380,26 @@ end quest
     expect(card(play)).toMatch(/^Go to Place/);
     play.kill();
     expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
+  it('reminds players of an appointment while they can still get there', () => {
+    const play = start(
+      `start timer _later_
+
+_later_ task:
+place npc _friend_ at _house_
+
+_met_ task:
+clicked npc _friend_
+give pc nothing
+`,
+      { people: `Clock _later_ 6.00:00\n${PEOPLE}` },
+    );
+    play.quest.known.add('_house');
+    expect(card(play)).toBeNull();
+    play.game.place = townOf(2000);
+    play.game.journey = 6;
+    expect(card(play)).toMatch(/^Be at House \d.* when the time comes$/);
   });
 
   it('says to stay where a person or more foes are expected', () => {

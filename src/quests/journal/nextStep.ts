@@ -423,7 +423,8 @@ class Search {
   #meeting(need: Need | null, place: unknown): Need | null {
     const isTimed = need !== null && need.steps.length > 0 && need.steps.every(({ deed }) => deed === 'wait');
     if (!isTimed || !this.quest.known.has(String(place))) return need;
-    const way = this.quest.getPlace(String(place))?.siteDetails.daysAway ?? 0;
+    const site = this.quest.getPlace(String(place))?.siteDetails;
+    const way = site ? this.quest.host.daysTo(site) : 0;
     if (need.cost > way + REMINDER_DAYS) return need;
     return both(need, this.#place(String(place), 'await'));
   }
