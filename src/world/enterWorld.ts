@@ -4,6 +4,7 @@ import { switchToRareziLeveling } from '../rules/character/levelling';
 import { registerModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { ensureKelth2 } from '../systems/data/dataSource';
+import { inNextFrame } from '../systems/nextFrame';
 import { queryParam } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
@@ -131,7 +132,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
 /** Shows a stage that blocks the page: the text must be drawn before. */
 async function showStage({ loading }: WorldPage, stage: string): Promise<void> {
   loading(stage);
-  await new Promise(requestAnimationFrame);
+  await new Promise<void>(inNextFrame);
   await new Promise((drawn) => setTimeout(drawn));
 }
 

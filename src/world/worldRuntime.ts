@@ -45,6 +45,7 @@ import type { WorldData } from '../scenes/worldData';
 import { worldText } from '../systems/data/worldTexts';
 import { input } from '../systems/input/input';
 import { keepScreenOn } from '../systems/input/screenLock';
+import { HIDDEN_INTERVAL_MS, inNextFrame } from '../systems/nextFrame';
 import { loadBodyStock, reportBodyResult, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
@@ -284,7 +285,17 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const watcher = new ResizeObserver(resize);
     watcher.observe(canvas);
     resize();
-    this.life.onEnd(input.attach(canvas), keepScreenOn(), () => watcher.disconnect());
+    // Loading goes on, and so does the shared world.
+    const unseen = setInterval(() => {
+      const isWanted = isShared || this.changing;
+      if (document.hidden && isWanted && this.#frame !== 0) this.#step(performance.now());
+    }, HIDDEN_INTERVAL_MS);
+    this.life.onEnd(
+      input.attach(canvas),
+      keepScreenOn(),
+      () => watcher.disconnect(),
+      () => clearInterval(unseen),
+    );
   }
 
   // --- Moving the player
@@ -489,7 +500,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       const look = () => {
         if (this.life.over) return;
         if (condition()) resolve();
-        else requestAnimationFrame(look);
+        else inNextFrame(look);
       };
       look();
     });
@@ -526,9 +537,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     let playing = false;
     const { haste } = this;
     const steps = hurriedSteps(seconds, haste);
-    // A foe may end the journey in one of them.
-    for (let left = steps.count; left > 0 && this.haste === haste; left--)
+    for (let left = steps.count; left > 0; left--) {
       playing = this.#play(steps.seconds);
+      // A foe has ended the journey.
+      if (haste > 0 && this.haste === 0) break;
+    }
     if (playing) this.playedFrame.emit(seconds);
     this.#buildLand(seconds);
     // While the player is between two places nothing is drawn: the last frame stays visible during the fade.
@@ -569,11 +582,6 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     else if (!this.#spawned) streamer.update(at, WAITING_BUDGET_MS, BACKGROUND_BUDGET_MS);
     else if (this.#settlingLeft > 0) streamer.update(at, SETTLING_BUDGET_MS);
     else streamer.update(at, clamp(seconds * 1000 * BUILD_SHARE, MIN_BUILD_MS, MAX_BUILD_MS));
-  }
-
-  /** Runs a frame although the browser requests none, as for a hidden page. */
-  runHiddenFrame(): void {
-    this.#step(performance.now());
   }
 
   /** Runs work that the first frames do not need, one call per frame. */

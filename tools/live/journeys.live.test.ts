@@ -7,7 +7,7 @@ import { MapsFile } from '../../src/assets/classic/mapsFile';
 import type { WorldData } from '../../src/scenes/worldData';
 import { wayOverLand } from '../../src/world/travel/overland';
 import { townsOf, tripsBetween } from '../../src/world/trials/journeyTrial';
-import { App } from '../drive/app';
+import { App, value } from '../drive/app';
 
 const dataFolder = path.resolve('build/province');
 /** The rest are on islands, or separated by a bay that no road goes around. */
@@ -31,3 +31,15 @@ test('journeys from inns in cities and villages arrive in the next town', async 
   const { figures } = await app.loaded(window, 400);
   expect(figures['arrived'], app.errors.join('\n')).toBe(figures['played']);
 }, 420_000);
+
+test('a journey ends although another window covers the game, and browsers request no frames', async () => {
+  app = await App.start({ play: true, dataFolder, query: 'hands&place=square' });
+  const window = await app.window('game');
+  await app.loaded(window, 200);
+  const travel = `
+    window.requestAnimationFrame = () => 1;
+    Object.defineProperty(document, 'hidden', { get: () => true });
+    const { x, y } = hands.world.streamer.current;
+    hands.world.moveTo({ pixel: { x: x + 12, y }, outside: [400, 0, 400], yaw: 0 }).then(() => 'arrived')`;
+  expect(await value(window.page, travel)).toBe('arrived');
+}, 300_000);

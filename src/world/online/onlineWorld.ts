@@ -85,8 +85,6 @@ const CLOSING = ['beforeunload', 'pagehide'] as const;
 const MAX_FRAME_S = 0.25;
 /** Seconds between checks for a changed look. */
 const LOOK_INTERVAL_S = 2;
-/** Milliseconds between updates while the page is hidden. */
-const HIDDEN_INTERVAL_MS = 100;
 /** Milliseconds until players who have come get the state of a raid. */
 const RETELL_DELAY_MS = 1000;
 /** Range in metres of commands without a name, for the player in front of the camera. */
@@ -325,7 +323,6 @@ export class OnlineWorld {
 
   #listen(): void {
     const { client, world } = this;
-    const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), HIDDEN_INTERVAL_MS);
     const closing = () => {
       accountClient.isClosing = true;
       this.#duelling.breakOff();
@@ -353,7 +350,6 @@ export class OnlineWorld {
         if (this.#mayLackDeals) void this.#fetchDeals();
       }),
       world.arrived.on(() => this.save()),
-      () => clearInterval(unseen),
       ...CLOSING.map((moment) => () => window.removeEventListener(moment, closing)),
     );
   }
