@@ -551,7 +551,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (++this.#framesDrawn > FIRST_FRAMES) this.#deferred.shift()?.();
     const frame = { ...this.renderer.figures, scriptMs: performance.now() - begun };
     this.measured.emit(frame);
-    reportFrame(frame);
+    // Those of a hidden window are few on every machine, and no reason to advise faster settings.
+    if (!document.hidden) reportFrame(frame);
   }
 
   /** `moving` is the time for animations, 0 while a window pauses the game. */

@@ -49,7 +49,9 @@ export class HudLines {
   /** Call once a frame. */
   update(): void {
     const now = this.now();
-    if (!anyWindowOpen()) this.readableMs += Math.min(now - this.updatedAt, MAX_STEP_MS);
+    // The shared world goes on while another program covers the game.
+    const isReadable = !anyWindowOpen() && !document.hidden;
+    if (isReadable) this.readableMs += Math.min(now - this.updatedAt, MAX_STEP_MS);
     this.updatedAt = now;
     const first = this.lines[0];
     if (!first || this.readableMs < first.endsAt) return;
