@@ -534,6 +534,7 @@ export class Sailing {
       // Waves must not move the deck before the actors on it are restored.
       const deck = aboard?.at && this.fleet.byUid(aboard.uid);
       if (deck) this.fleet.heldStill.add(deck);
+      this.ships.wrecks.clear();
       for (const crate of crates) this.ships.wrecks.float(crate);
     },
   });

@@ -161,3 +161,12 @@ it('a ship that burns down after loading is still the victory of the player who 
   later.pass(0.1);
   expect(later.recordVictory).toHaveBeenCalledOnce();
 });
+
+it('loaded ships replace those at sea', () => {
+  const { ships, pass } = atSea();
+  pass(5);
+  const { section } = ships;
+  const { length } = ships.ships;
+  section.load(section.write());
+  expect([length > 0, ships.ships.length]).toEqual([true, length]);
+});

@@ -146,11 +146,15 @@ export class ShipWorld {
   }
 
   clear(): void {
+    this.#removeShips();
+    this.wrecks.clear();
+    this.#untilTry = FIRST_SPAWN_S;
+  }
+
+  #removeShips(): void {
     for (const { boat } of this.ships) this.fleet.removeStranger(boat);
     this.ships.length = 0;
     this.guns.clear();
-    this.wrecks.clear();
-    this.#untilTry = FIRST_SPAWN_S;
   }
 
   get #isChased(): boolean {
@@ -558,6 +562,8 @@ export class ShipWorld {
   readonly section = section(SAVED, {
     write: () => this.ships.map(writeShip),
     load: (ships) => {
+      // Crates of wrecks are loaded with the boats.
+      this.#removeShips();
       for (const ship of ships) this.#addShip(shipOf(ship, this.fleet.boats));
     },
   });
