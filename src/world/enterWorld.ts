@@ -67,7 +67,7 @@ import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
 import { explainKeysOfOthers } from './keysOfOthers';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
-import { placePlayer } from './placePlayer';
+import { FIRST_MORNING, placePlayer } from './placePlayer';
 import { OwnPlaces } from './places/ownPlaces';
 import { preloadWorld, takeWorld } from './preloadWorld';
 import { fetchQuests } from './quests/questPacks';
@@ -153,6 +153,8 @@ async function buildWorld(
   });
   await showStage(page, 'indexing locations');
   world.show(stage, start.character ?? readyCharacter(), Boolean(start.online));
+  // The features note the time now. The land may have been preloaded at that of another character.
+  if (!start.save) world.clock.ownMinutes = start.place === undefined && !start.test ? FIRST_MORNING : 0;
   if (start.online) switchToRareziLeveling(world.player);
   const fights = features.add(new Fights(world));
   const life = features.add(new PlayerLife(world, fights));
