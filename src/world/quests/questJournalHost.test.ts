@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { townOf } from '../../quests/machine/testGame';
 import { start } from '../../quests/machine/testQuest';
 import { QuestJournalHost } from './questJournalHost';
 
@@ -184,4 +185,19 @@ end quest
   expect(journal.otherGoals).toEqual([site]);
   isOnMap = false;
   expect(journal.otherGoals).toEqual([]);
+});
+
+test('the notes tell the way to a place from where the player is now', () => {
+  const { engine, game, quest } = start('log 1030 step 0\ncreate npc _friend_\n');
+  quest.known.add('_house');
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  const ways = () => journal.model().active[0]!.places.map(({ find }) => find);
+  expect(ways()).toEqual([null]);
+  game.place = townOf(2000);
+  engine.handle();
+  expect(ways()).toEqual(['3 days to the north-west.']);
 });

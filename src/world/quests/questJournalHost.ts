@@ -171,7 +171,7 @@ export class QuestJournalHost implements JournalHost {
               ? null
               : t('quest.notebook.find', {
                   direction: t(`talk.direction.${host.directionTo(site)}`),
-                  days: Math.ceil(site.daysAway),
+                  days: Math.ceil(host.daysTo(site)),
                 }),
         },
         {

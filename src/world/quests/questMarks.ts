@@ -66,7 +66,7 @@ const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
  * Position of a site: its building if it is in this town, otherwise the middle of its map pixel. Null for the
  * town that the player is in.
  */
-function groundOf(world: Uses<'data' | 'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
+export function groundOf(world: Uses<'data' | 'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
   const town = world.townHere();
   if (town && isInTown(town, site)) {
     const door = site.siteType === 'Dungeon' ? town.dungeonWay?.position : positionIn(world, town, site);

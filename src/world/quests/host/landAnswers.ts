@@ -18,6 +18,7 @@ import { canBeMet } from '../../inReach';
 import { factionHere, peopleHere } from '../../towns/peopleHere';
 import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
+import { groundOf } from '../questMarks';
 import type { QuestSites } from '../questSites';
 
 const OATHS = 6;
@@ -104,8 +105,9 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   } satisfies Partial<QuestHost>;
 }
 
-function direction(world: Uses<'data' | 'streamer'>, { mapId }: QuestSite): Direction {
-  const here = world.streamer.current;
-  const { x, y } = world.data.maps.pixelOf(mapId);
-  return directionOf(x - here.x, here.y - y);
+/** As the compass shows it, also to a house in this town. */
+function direction(world: Uses<'controller' | 'data' | 'streamer' | 'townHere'>, site: QuestSite): Direction {
+  const [x, , z] = world.controller.outsidePosition;
+  const [east, north] = groundOf(world, site) ?? [x, z];
+  return directionOf(east - x, north - z);
 }
