@@ -33,11 +33,15 @@ const GOLD_PER_SOUL_POINT = 3;
 /** Factor on an item's value by its condition (1 is new). */
 const wornWorth = formula('wornWorth', (state: number) => BROKEN_FRACTION + (1 - BROKEN_FRACTION) * state);
 
+const soulWorth = (item: ItemRecord): number => (soulIn(item)?.points ?? 0) * GOLD_PER_SOUL_POINT;
+
+/** Value of one item without wear, with the soul in it. */
+export const fullWorth = (item: ItemRecord): number => item.value + soulWorth(item);
+
 function worthNow(item: ItemRecord): number {
-  const soul = (soulIn(item)?.points ?? 0) * GOLD_PER_SOUL_POINT;
   const full = item.maxCondition ?? 0;
   const share = full > 0 ? (item.currentCondition ?? 0) / full : 1;
-  return soul + item.value * wornWorth(share);
+  return soulWorth(item) + item.value * wornWorth(share);
 }
 
 /** Price that a customer pays for a whole stack. */

@@ -13,6 +13,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
+import { fullWorth } from '../../rules/shops/prices';
 import { CombatFigures } from '../character/combatFigures';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
@@ -61,7 +62,7 @@ const figuresOf = (item: ItemRecord) => (
   <span class="item-figures">
     <b>{strengthText(item)}</b>
     <span>{kilograms(itemWeight(item))}</span>
-    <span>{item.value * countOf(item)}</span>
+    <span>{fullWorth(item) * countOf(item)}</span>
   </span>
 );
 

@@ -3,7 +3,7 @@
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
 import { QUALITIES } from '../../rules/crafts/professions';
 import type { Entity, SpellEffect } from '../../rules/entity';
-import { armourValueOf } from '../../rules/items/armourValue';
+import { armourValueOf, isArmour } from '../../rules/items/armourValue';
 import { WAGON_CAPACITY } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { WearRefusal } from '../../rules/items/equip';
@@ -21,6 +21,7 @@ import { powerWords } from '../../rules/magic/enchanting';
 import { drinkable } from '../../rules/magic/potions';
 import { soulIn } from '../../rules/magic/soulVessels';
 import { powersOf } from '../../rules/magic/wornEffects';
+import { fullWorth } from '../../rules/shops/prices';
 import { buyersOf } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { numberText } from '../../text/textManager';
@@ -107,7 +108,7 @@ function damageOf(item: ItemRecord): { readonly min: number; readonly max: numbe
 
 /** A weapon's damage, or the armour of a piece; empty for everything else. */
 export function strengthText(item: ItemRecord): string {
-  if (item.group === 'Armor') return String(armourValueOf(item));
+  if (isArmour(item)) return String(armourValueOf(item));
   if (!weaponKind(item)) return '';
   const { min, max } = damageOf(item);
   return `${min}–${max}`;
@@ -121,17 +122,17 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
     lines.push(t('gear.damage', damageOf(item)), skillName(weapon.skill));
     if (weapon.hands === 'Both') lines.push(t('gear.bothHands'));
   }
-  if (item.group === 'Armor') lines.push(t('gear.armour', { value: armourValueOf(item) }));
+  if (isArmour(item)) lines.push(t('gear.armour', { value: armourValueOf(item) }));
   const condition = conditionWord(item);
   if (condition) lines.push(t(`gear.condition.${condition}`));
   const team = TEAM.get(item.templateIndex);
   const count = countOf(item);
   const kg = kilograms(itemWeight(item) / count);
-  if (count > 1) lines.push(t('gear.each', { kg, gold: item.value }));
+  if (count > 1) lines.push(t('gear.each', { kg, gold: fullWorth(item) }));
   else
     lines.push(
       team ? t(team, { kg: WAGON_CAPACITY }) : t('gear.weight', { kg }),
-      t('gear.worth', { gold: item.value }),
+      t('gear.worth', { gold: fullWorth(item) }),
     );
   if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
   if (isMap(item)) lines.push(t('gear.does.map'));

@@ -8,6 +8,7 @@ import { countOf } from '../../rules/items/stacks';
 import { powerWords } from '../../rules/magic/enchanting';
 import { afterTax, leastBid } from '../../rules/online/market';
 import { conditionOf, fits } from '../../rules/online/wanted';
+import { fullWorth } from '../../rules/shops/prices';
 import { withMore } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { askAmount } from '../inventory/askAmount';
@@ -37,7 +38,7 @@ export function pickPiece(options: {
         <ItemRow
           key={itemId(item)}
           item={item}
-          value={t('market.worth', { money: moneyText(item.value, 'gold') })}
+          value={t('market.worth', { money: moneyText(fullWorth(item), 'gold') })}
           onPress={() => {
             close();
             pick(item);

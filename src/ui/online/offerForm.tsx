@@ -4,6 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
 import { afterTax, CURRENCIES, type Currency, MARKET_TAX, MAX_PRICE } from '../../rules/online/market';
+import { fullWorth } from '../../rules/shops/prices';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
@@ -65,7 +66,7 @@ function OfferForm({ host, item, isAuction, first, onOffer, close }: FormProps) 
   /** Null for the suggested price. */
   const typed = useSignal<number | null>(null);
   const pieces = Math.min(most, Math.max(1, count.value));
-  const price = typed.value ?? Math.max(1, Math.round(item.value * pieces));
+  const price = typed.value ?? Math.max(1, Math.round(fullWorth(item) * pieces));
   const isPossible = price >= 1 && price <= MAX_PRICE && !(currency.value === 'silver' && host.isGuest);
   const offer = () => {
     if (!isPossible) return;
