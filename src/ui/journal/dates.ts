@@ -7,11 +7,11 @@ import { t } from '../words';
 /** The year in which the game begins. */
 const FIRST_YEAR = 405;
 
-/** Time left until a deadline, in days; in hours for the last two days. */
+/** Time left until a deadline, in whole days, so that it never ends sooner; in hours for the last two days. */
 export function timeLeftText(minutes: number): string {
   const hours = Math.max(0, Math.ceil(minutes / 60));
   return hours > 48
-    ? t('quest.journal.timeLeft', { days: Math.round(hours / 24) })
+    ? t('quest.journal.timeLeft', { days: Math.floor(hours / 24) })
     : t('quest.journal.hoursLeft', { hours });
 }
 
