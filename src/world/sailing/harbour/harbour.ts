@@ -17,7 +17,7 @@ import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
 import { type Deal, showCounter } from '../../../ui/trade/counter';
 import type { WorldRuntime } from '../../worldRuntime';
 import type { Boat } from '../boat';
-import { hullName } from '../boatNames';
+import { boatLabel, hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 import { doShipsFight, MOD } from '../seaMod';
 import type { HarbourFerry } from './ferry';
@@ -124,19 +124,16 @@ export class Harbour {
   #ferries(): readonly Deal[] {
     return this.fleet.boats
       .filter((boat) => this.ferry.passage(boat)?.to === 'aboard')
-      .map((boat) => {
-        const name = hullName(boat.hull);
-        return {
-          section: t('sea.yours', { boat: name }),
-          label: t('sea.rowAboard'),
-          note: t('sea.rowAboard.note'),
-          leaves: true,
-          deal: () => {
-            this.ferry.row(boat);
-            return '';
-          },
-        };
-      });
+      .map((boat) => ({
+        section: boatLabel(boat, this.fleet.boats),
+        label: t('sea.rowAboard'),
+        note: t('sea.rowAboard.note'),
+        leaves: true,
+        deal: () => {
+          this.ferry.row(boat);
+          return '';
+        },
+      }));
   }
 
   #work(port: Port): readonly Deal[] {

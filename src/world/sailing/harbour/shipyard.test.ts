@@ -101,3 +101,11 @@ test('a crew does not count the days while the player has turned boats off', () 
   writeModSetting('comeSailAway', 'Enabled', true);
   expect([boat.crew, wagesOwed(boat, clock.ownMinutes)]).toEqual([6, owed]);
 });
+
+test('the yard tells two boats of one kind apart', () => {
+  const boats = [1, 2].map((uid) => launch(uid, HULLS[0]!, { x: 0, z: 0, yaw: 0 }));
+  const fleet = { boats, steered: null, distanceTo: () => 0, ownPieces: () => 0, underfoot: () => null };
+  const world = testWorld({ clock: { ownMinutes: 0 }, player: { gold: 0 } });
+  const sales = yardDeals(world, fleet as unknown as Fleet).filter(({ label }) => label.startsWith('Sell'));
+  expect(new Set(sales.map(({ section }) => section)).size).toBe(2);
+});

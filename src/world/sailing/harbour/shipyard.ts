@@ -18,7 +18,7 @@ import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 import { findBerth } from '../berths';
 import type { Boat } from '../boat';
-import { hullName } from '../boatNames';
+import { boatLabel, hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 import { PARTS } from '../packing';
 import { MOD } from '../seaMod';
@@ -54,7 +54,7 @@ export function yardDeals(world: WorldRuntime, fleet: Fleet): readonly Deal[] {
   return [
     ...fleet.boats.filter(isHere).flatMap((boat) => careFor(world, fleet, boat)),
     // Crews elsewhere are paid by letter.
-    ...away.flatMap((boat) => wagesDeal(world, boat, t('sea.yours', { boat: hullName(boat.hull) }))),
+    ...away.flatMap((boat) => wagesDeal(world, boat, boatLabel(boat, fleet.boats))),
     ...HULLS.flatMap((hull) => offersOf(world, fleet, hull)),
   ];
 }
@@ -123,7 +123,7 @@ function wagesDeal(world: Uses<'clock' | 'player'>, boat: Boat, section: string)
 function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): readonly Deal[] {
   const { hull, condition, crew } = boat;
   const name = hullName(hull);
-  const section = t('sea.yours', { boat: name });
+  const section = boatLabel(boat, fleet.boats);
   const paid = (price: number, done: () => string) => () =>
     pay(world.player, price) ? done() : t('trade.refuse.tooPoor');
   const deals: Deal[] = [];
