@@ -35,6 +35,10 @@ export function restoreMagicka(entity: Entity, points: number): void {
 
 export const isDead = (entity: Entity): boolean => entity.health <= 0;
 
+/** Points as players read them: the living never have 0 health, and a spell is not paid with part of a point. */
+export const wholePoints = (pool: 'health' | 'fatigue' | 'magicka', points: number): number =>
+  pool === 'health' ? Math.ceil(points) : Math.floor(points);
+
 /** What is left of the health, in percent. Never 0 for the living: their friends would take them for fallen. */
 export const healthPercent = ({ health, maxHealth }: Pick<Entity, 'health' | 'maxHealth'>): number =>
   Math.ceil((100 * Math.max(0, health)) / maxHealth);

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
+import { wholePoints } from '../../rules/character/vitals';
 import type { RestKind, RestPreview } from '../../rules/survival/rest';
 import { PlayerWindow } from '../classic/playerWindow';
 import { Bar } from '../parts/pieces';
@@ -52,7 +53,7 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
             const change = preview[pool];
             if (!change) return [];
             const name = t(`hud.${kindOf(pool)}`);
-            return [t('rest.preview', { name, from: Math.round(change.from), to: change.to })];
+            return [t('rest.preview', { name, from: wholePoints(pool, change.from), to: change.to })];
           }).join(' · ')}
         </p>
       )}

@@ -1,3 +1,4 @@
+import { wholePoints } from '../../rules/character/vitals';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { castRefusal } from '../../rules/magic/cast';
 import { EFFECTS, ELEMENTS } from '../../rules/magic/effects';
@@ -46,7 +47,7 @@ export function SpellsPage({ host, spell: focused, close }: SheetPageProps) {
       </div>
       <div class="choices">
         <p class="plain">
-          {t('spells.points', { now: Math.floor(entity.magicka), most: entity.maxMagicka })}
+          {t('spells.points', { now: wholePoints('magicka', entity.magicka), most: entity.maxMagicka })}
         </p>
         <div>
           {spells.map((spell) => (

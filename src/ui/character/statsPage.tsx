@@ -3,6 +3,7 @@ import { attributeOf } from '../../rules/character/attributes';
 import { className } from '../../rules/character/classes';
 import { hasPointsToSpend, levelProgressOf } from '../../rules/character/levelling';
 import { raceName, raceOf } from '../../rules/character/races';
+import { wholePoints } from '../../rules/character/vitals';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
@@ -26,14 +27,12 @@ function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fati
   const { entity, pool } = props;
   const most = { health: entity.maxHealth, fatigue: entity.maxFatigue, magicka: entity.maxMagicka }[pool];
   const label = t(`hud.${pool === 'magicka' ? 'magic' : pool}`);
-  // The living never have 0 health, and a spell is not paid with part of a point.
-  const shown = pool === 'health' ? Math.ceil : Math.floor;
   return (
     <div class="vital">
       <span>{label}</span>
       <Bar kind={pool === 'magicka' ? 'magic' : pool} value={entity[pool]} max={most} label={label} />
       <b>
-        {shown(entity[pool])} / {Math.round(most)}
+        {wholePoints(pool, entity[pool])} / {Math.round(most)}
       </b>
     </div>
   );

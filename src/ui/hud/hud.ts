@@ -4,6 +4,7 @@
  */
 
 import { hourText } from '../../core/clock';
+import { wholePoints } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
 import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
@@ -88,7 +89,12 @@ class Vial {
   private whole = -1;
   private most = -1;
 
-  constructor(parent: HTMLElement, name: VialName, corkRight = false) {
+  constructor(
+    parent: HTMLElement,
+    name: VialName,
+    private readonly pool: Parameters<typeof wholePoints>[0],
+    corkRight = false,
+  ) {
     const layers = corkRight ? vialBarLayersUp : vialBarLayers;
     this.element = part('vial', parent);
     this.element.style.background = layers(name, true);
@@ -100,7 +106,7 @@ class Vial {
 
   set(value: number, max: number): void {
     const share = max > 0 ? Math.min(1, Math.max(0, value / max)) : 0;
-    const whole = Math.ceil(value);
+    const whole = wholePoints(this.pool, value);
     const most = Math.round(max);
     if (whole !== this.whole || most !== this.most) this.figures.textContent = `${whole} / ${most}`;
     this.whole = whole;
@@ -171,9 +177,9 @@ export class Hud {
     this.breathLeft = part('', part('bar', this.breath), 'i');
     const vials = part('vials', this.element);
     this.vials = {
-      magic: new Vial(vials, 'Magic', true),
-      health: new Vial(vials, 'Health'),
-      fatigue: new Vial(vials, 'Fatigue'),
+      magic: new Vial(vials, 'Magic', 'magicka', true),
+      health: new Vial(vials, 'Health', 'health'),
+      fatigue: new Vial(vials, 'Fatigue', 'fatigue'),
     };
     const icons = part('effects', this.element, 'canvas') as HTMLCanvasElement;
     icons.width = ICONS_WIDTH;
