@@ -13,6 +13,7 @@ import {
 import { isDead } from '../rules/character/vitals';
 import type { Entity } from '../rules/entity';
 import { pickUp } from '../rules/items/pack';
+import { liveVampirism } from '../rules/magic/vampirism';
 import { pageStorage } from '../systems/pageStorage';
 import { type SaveHost, saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
@@ -38,7 +39,8 @@ export function summaryOf(
 ): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'looks'> & { readonly life: string } {
   const { name, level, gold, race, gender, face = 0 } = character;
   const life = textSeed(characterIdentity(character)).toString(36);
-  return { name, level, gold, life, looks: { race, gender, face } };
+  const skin = liveVampirism(character) ? { isPale: true as const } : {};
+  return { name, level, gold, life, looks: { race, gender, face, ...skin } };
 }
 
 /**

@@ -37,6 +37,8 @@ export interface Looks {
   readonly race: string;
   readonly gender: 'female' | 'male';
   readonly face: number;
+  /** Has the skin of a vampire. */
+  readonly isPale?: true;
 }
 
 export interface SaveInfo extends SaveSummary {
@@ -319,5 +321,6 @@ export function readSaveInfo(raw: unknown): SaveInfo | undefined {
 function readLooks(raw: unknown): { readonly looks?: Looks } {
   if (!isRecord(raw) || typeof raw['race'] !== 'string') return {};
   const face = Math.max(0, Math.trunc(numberOf(raw['face'])));
-  return { looks: { race: raw['race'], gender: raw['gender'] === 'male' ? 'male' : 'female', face } };
+  const gender = raw['gender'] === 'male' ? 'male' : 'female';
+  return { looks: { race: raw['race'], gender, face, ...(raw['isPale'] === true ? { isPale: true } : {}) } };
 }

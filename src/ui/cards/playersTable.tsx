@@ -401,7 +401,7 @@ function Game(props: {
   }, [state]);
   const faceOf = (id: string | undefined) => {
     const look = id === undefined ? null : host.lookOf(id);
-    return look && <Face race={look.race.toLowerCase()} gender={look.gender} face={look.face} />;
+    return look && <Face {...look} race={look.race.toLowerCase()} />;
   };
   // The result stays on the table until the next game, also for players who have got up and come back.
   const isFull = seats.length === SEATS[game] && !seats.some((seat) => seat?.away);
