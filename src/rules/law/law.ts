@@ -95,6 +95,18 @@ export function banishedFor(character: Pick<Entity, 'standing'>, region: number,
   return Math.max(0, Math.ceil((until - now) / MINUTES_PER_DAY));
 }
 
+/** Removes the banishments that are over. Returns their regions. */
+export function endBanishments({ standing }: Pick<Entity, 'standing'>, now: number): number[] {
+  const penance = standing?.penance ?? {};
+  return Object.keys(penance).flatMap((region) => {
+    const until = penance[region] ?? 0;
+    if (until > now) return [];
+    delete penance[region];
+    // A pardon sets the time to 0.
+    return until > 0 ? [Number(region)] : [];
+  });
+}
+
 /** Whether the watch arrests the character. */
 export function isWanted(
   character: Pick<Entity, 'legal' | 'standing'>,

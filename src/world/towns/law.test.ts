@@ -1,11 +1,12 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { ISLANDS } from '../../land/places/placeNames';
-import { charge } from '../../rules/law/law';
+import { banishedFor, charge, settle, standingIn } from '../../rules/law/law';
 import { testCharacter } from '../../rules/testCharacter';
 import { t } from '../../text/textManager';
-import { registerPresenter } from '../../ui/notify';
+import { onHudText, registerPresenter } from '../../ui/notify';
 import type { PlayerLife } from '../character/playerLife';
 import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
@@ -67,5 +68,49 @@ it('at sea, the character sheet names no region without a law', () => {
   expect(law.lines()).toEqual([]);
   charge(player, ISLANDS, 'Theft');
   expect(law.lines()).toMatchObject([{ region: t('place.islands') }]);
+  law.end();
+});
+
+it('a beast is charged only with crimes that need no witness', () => {
+  const player = testCharacter();
+  player.racialOverride = { kind: 'werewolf', fedAt: 0, transformed: true };
+  const world = testWorld({
+    player,
+    played: new Emitter(),
+    departing: new Emitter(),
+    clock: { ownMinutes: 0 },
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1, getRegion: () => null } },
+  });
+  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  for (const crime of ['Theft', 'Escape', 'LoanDefault']) world.events.crime.emit(crime, 1);
+  expect(standingIn(player, 1).charges).toEqual(['Escape', 'LoanDefault']);
+  law.end();
+});
+
+it('the player is told once when a banishment is over', () => {
+  const player = testCharacter();
+  const played = new Emitter<[seconds: number]>();
+  const clock = { ownMinutes: 1000 };
+  const world = testWorld({
+    player,
+    played,
+    clock,
+    departing: new Emitter(),
+    controller: { mode: 'interior' },
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1, getRegion: () => null } },
+    townHere: () => null,
+  });
+  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  settle(player, ISLANDS, { kind: 'guilty', gold: 0, days: 0, banished: true }, clock.ownMinutes);
+  const told: string[] = [];
+  onTestFinished(onHudText((line) => told.push(line)));
+  played.emit(1);
+  expect(told).toEqual([]);
+  clock.ownMinutes += banishedFor(player, ISLANDS, clock.ownMinutes) * MINUTES_PER_DAY;
+  played.emit(1);
+  played.emit(1);
+  expect(told).toEqual([t('law.readmitted', { region: t('place.islands') })]);
   law.end();
 });

@@ -16,6 +16,7 @@ import {
   buyPardon,
   charge,
   crimeName,
+  endBanishments,
   hasPromised,
   hearCourt,
   isWanted,
@@ -161,9 +162,11 @@ export class Law {
 
   #charge(crime: string, region: number): void {
     const { player } = this.world;
-    if (racialSuppressCrime(player) || !charge(player, region, crime)) return;
+    const isProven = PROVEN_CRIMES.includes(crime);
+    // Nobody recognises the beast, but the court knows who is missing from a cell or owes a bank.
+    if ((racialSuppressCrime(player) && !isProven) || !charge(player, region, crime)) return;
     // The code that reports the others also notifies the player.
-    if (!PROVEN_CRIMES.includes(crime)) hudText(t('law.seen', { crime: crimeName(crime) }));
+    if (!isProven) hudText(t('law.seen', { crime: crimeName(crime) }));
   }
 
   #update(passed: number): void {
@@ -173,6 +176,8 @@ export class Law {
     this.#sinceLook = 0;
     this.#updateHunt(seconds);
     const { world } = this;
+    for (const region of endBanishments(world.player, world.clock.ownMinutes))
+      hudText(t('law.readmitted', { region: this.#regionName(region) }));
     const isSought =
       this.#isSought &&
       isVisible(world.player) &&
