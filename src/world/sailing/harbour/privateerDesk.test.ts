@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { MINUTES_PER_DAY } from '../../../core/clock';
 import { Emitter } from '../../../core/emitter';
 import { contractsOf } from '../../../life/sea/contracts';
-import { CROWNS, perksOf } from '../../../life/sea/crowns';
+import { CROWNS, MARQUE, perksOf } from '../../../life/sea/crowns';
 import { HULLS } from '../../../life/sea/hulls';
 import { writeModSetting } from '../../../systems/settings/modSettings';
 import { writeSetting } from '../../../systems/settings/settings';
+import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
@@ -33,6 +35,21 @@ test('attacking a ship is piracy unless a letter of marque covers it, and in the
   expect(served()).toBe(true);
   for (let attacks = 0; attacks < 20; attacks++) desk.recordHarm(crown!.name, 'attacked');
   expect(served()).toBe(false);
+});
+
+test('the player is told once when a letter of marque runs out', () => {
+  const played = new Emitter<[seconds: number]>();
+  const clock = { ownMinutes: 1000 };
+  const world = testWorld({ played, clock, player: { gold: 1000 } });
+  const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
+  desk.buyMarque(CROWNS[0]!);
+  const told = () => desk.log.filter(({ text }) => text === t('sea.marque.over')).length;
+  played.emit(5);
+  expect(told()).toBe(0);
+  clock.ownMinutes += MARQUE.days * MINUTES_PER_DAY;
+  played.emit(5);
+  played.emit(5);
+  expect(told()).toBe(1);
 });
 
 test('a delivery is paid when the player also has a larger boat in the port', () => {

@@ -349,6 +349,11 @@ export class PrivateerDesk {
     if (this.#day > 0 && day > this.#day)
       for (const standing of this.#standings.values()) fadeNotoriety(standing, day - this.#day);
     this.#day = day;
+    // Otherwise the player would learn it from a charge of piracy.
+    if (this.marque && this.marqueDays() === null) {
+      this.marque = null;
+      this.#announce('sea.marque.over', {});
+    }
     if (this.contracts.length > 0) this.expireContractsNow();
   }
 
