@@ -137,6 +137,9 @@ export class Household {
     this.#day = day;
     const family = this.#family;
     const bond = this.#bond;
+    // The wedding waits for the player, who may be far away by then.
+    if (bond?.stage === 'betrothed' && bond.wedding !== null && bond.wedding > before && bond.wedding <= day)
+      hudText(t('family.wedding.today', { name: bond.name }));
     const spouse = bond?.stage === 'wed' ? memberOf(family, bond.with) : null;
     if (!bond || !spouse) return;
     const years = before > 0 && bond.wedding !== null ? anniversary(bond.wedding, before, day) : null;
