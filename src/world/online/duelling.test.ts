@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
@@ -16,6 +16,8 @@ import { sheetOf } from '../../rules/online/duel';
 import type { Body, MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
 import type { SceneMode } from '../../scenes/scene';
+import { t } from '../../text/textManager';
+import { onHudText } from '../../ui/notify';
 import type { Countdown } from '../../ui/online/countdown';
 import type { Offer, Offers, StatusLine } from '../../ui/online/offers';
 import type { Fights } from '../fights/fights';
@@ -50,6 +52,7 @@ function meetBo(stage: unknown = null) {
       },
     },
     controller,
+    location: () => null,
   });
   let faced: number | null = null;
   const told: unknown[] = [];
@@ -249,4 +252,19 @@ test('the HUD shows the health that the other player reports', () => {
   says('duelBlow', { weapon: null, swing: 'side' });
   const { entity } = hit.mock.lastCall![0] as Fighter;
   expect(entity.health / entity.maxHealth).toBeCloseTo(0.4);
+});
+
+test('a challenger learns that nobody answered in time', () => {
+  const { duelling, bo } = meetBo();
+  const lines: string[] = [];
+  onTestFinished(onHudText((line) => lines.push(line)));
+  duelling.rows(bo)[0]?.act();
+  vi.advanceTimersByTime(59_000);
+  duelling.update();
+  const late = t('online.trade.lost', { name: bo.name });
+  expect(lines).not.toContain(late);
+  vi.advanceTimersByTime(2000);
+  duelling.update();
+  duelling.update();
+  expect(lines.filter((line) => line === late)).toHaveLength(1);
 });

@@ -365,7 +365,9 @@ export class Duelling {
     this.#bouts.tick(performance.now());
     if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live' && duel.state !== 'counting') {
-      if (performance.now() - duel.at > CHALLENGE_MS) this.#end('drawn');
+      if (performance.now() - duel.at <= CHALLENGE_MS) return;
+      this.#end('drawn');
+      if (duel.state === 'asked') hudText(t('online.trade.lost', { name: duel.peer.name }));
     } else if (this.#isBrokenOff(duel)) this.breakOff();
     else if (duel.state === 'counting') this.#prepare(duel);
     else this.#sendHealth(duel);
