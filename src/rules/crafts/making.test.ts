@@ -20,6 +20,7 @@ import {
   type Made,
   make,
   makeHere,
+  pieceOf,
   professionOf,
 } from './making';
 import { levelOfRank, PROFESSIONS, type Profession, xpAt } from './professions';
@@ -99,7 +100,8 @@ it('uses no material if the item cannot be made', () => {
 it('tempers any crafted item up to superior, and takes nothing if that is not possible', () => {
   const bench = benchFor(recipeFor('Iron:Longsword'));
   const sword = (make(recipeFor('Iron:Longsword'), bench, { hand: 'plain' }, () => 0) as Made).item!;
-  const { value } = sword;
+  const enchanting = 1000;
+  sword.value += enchanting;
   bench.maker.gold = 100;
   const better = () => temperable('anvil', { ...bench, fee: 1 })[0];
   expect([sword.made?.quality, temper(better()!, bench)]).toEqual([0, 'needs']);
@@ -108,7 +110,7 @@ it('tempers any crafted item up to superior, and takes nothing if that is not po
     expect(temper(better()!, bench)).toBeNull();
     expect(sword.made?.quality).toBe(quality);
   }
-  expect(sword.value).toBeGreaterThan(value);
+  expect(sword.value).toBe(pieceOf(recipeFor('Iron:Longsword'), 2, '', undefined)!.value + enchanting);
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
 });
 

@@ -1,7 +1,7 @@
 /** Tempering: improves a crafted item by one quality at an anvil or loom, for half of its materials. */
 
 import { type ItemRecord, mayPartWith } from '../items/item';
-import { type Bench, CONDITION_FACTORS, hasQuality, VALUE_FACTORS } from './making';
+import { type Bench, CONDITION_FACTORS, hasQuality, pieceOf } from './making';
 import { QUALITIES } from './professions';
 import { type Need, recipesAt, sampleOf } from './recipes';
 import type { StationId } from './stations';
@@ -14,6 +14,8 @@ export interface Tempering {
   readonly item: ItemRecord;
   /** Index in QUALITIES after tempering. */
   readonly quality: number;
+  /** Gold that it adds to the item's value. What an enchanter was paid does not grow with the quality. */
+  readonly worth: number;
   readonly needs: readonly Need[];
   readonly fee: number;
 }
@@ -36,13 +38,16 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
       const sample = sampleOf(row);
       return sample?.templateIndex === item.templateIndex && sample.material === item.material;
     });
-    const needs = recipe?.needs.map(({ index, count }) => ({ index, count: Math.ceil(count / 2) }));
-    return needs ? [{ item, quality: item.made.quality + 1, needs, fee }] : [];
+    if (!recipe) return [];
+    const valueAt = (quality: number) => pieceOf(recipe, quality, '', undefined)!.value;
+    const { quality } = item.made;
+    const needs = recipe.needs.map(({ index, count }) => ({ index, count: Math.ceil(count / 2) }));
+    return [{ item, quality: quality + 1, worth: valueAt(quality + 1) - valueAt(quality), needs, fee }];
   });
 }
 
 /** Tempers an item and returns null. If it is refused, returns the reason and uses up nothing. */
-export function temper({ item, quality, needs, fee }: Tempering, bench: Bench): TemperRefusal | null {
+export function temper({ item, quality, worth, needs, fee }: Tempering, bench: Bench): TemperRefusal | null {
   const { maker, pack } = bench;
   if (!item.made || item.made.quality >= quality || !pack.includes(item)) return 'gone';
   if (needs.some(({ index, count }) => reachable(bench, index) < count)) return 'needs';
@@ -50,7 +55,7 @@ export function temper({ item, quality, needs, fee }: Tempering, bench: Bench): 
   maker.gold -= fee;
   for (const { index, count } of needs) use(bench, index, count);
   const before = item.made.quality;
-  item.value = Math.round((item.value * VALUE_FACTORS[quality]!) / VALUE_FACTORS[before]!);
+  item.value += worth;
   if (item.maxCondition) {
     item.maxCondition = Math.round(
       (item.maxCondition * CONDITION_FACTORS[quality]!) / CONDITION_FACTORS[before]!,
