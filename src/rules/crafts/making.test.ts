@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { POWERS } from '../items/artifacts';
 import { makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
+import { sellingPrice } from '../shops/prices';
 import { testCharacter } from '../testCharacter';
 import {
   collectCommission,
@@ -22,12 +23,15 @@ import {
   makeHere,
   pieceOf,
   professionOf,
+  quickSeconds,
 } from './making';
 import { levelOfRank, PROFESSIONS, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
+import { STATIONS, stationOf } from './stations';
 import { heldOn, put, STORES_CAPACITY } from './stores';
 import { temper, temperable } from './temper';
 import { newWork, type PathId, readWork, writeWork } from './workRecord';
+import { priceOfGoods } from './writs';
 
 const indexOf = (name: string) => templateNamed(name).index;
 const recipeFor = (made: string): Recipe => RECIPES.find(({ makes }) => makes.name === made)!;
@@ -112,6 +116,23 @@ it('tempers any crafted item up to superior, and takes nothing if that is not po
   }
   expect(sword.value).toBe(pieceOf(recipeFor('Iron:Longsword'), 2, '', undefined)!.value + enchanting);
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
+});
+
+it('turns bought materials into no more gold than dungeons bring in the same time', () => {
+  const sold = new Set(STATIONS.flatMap(({ sells }) => sells));
+  const seller = testCharacter();
+  const goldPerHour = (recipe: Recipe) => {
+    const piece = pieceOf(recipe, hasQuality(recipe) ? 0 : null, '', undefined);
+    const cost = recipe.needs.reduce(
+      (sum, { index, count }) => sum + priceOfGoods(index) * count,
+      stationOf(recipe.station).fee,
+    );
+    const paid = piece ? sellingPrice(seller, { ...piece, stackCount: recipe.count }, 8) : 0;
+    return ((paid - cost) / quickSeconds(recipe)) * 3600;
+  };
+  const bought = RECIPES.filter(({ needs }) => needs.every(({ index }) => sold.has(index)));
+  expect(bought.length).toBeGreaterThan(0);
+  expect(bought.filter((recipe) => goldPerHour(recipe) > 6000).map(({ key }) => key)).toEqual([]);
 });
 
 it('disenchants only crafted items, once, and only if the Stores have room for the essence', () => {

@@ -28,6 +28,11 @@ export type MakeRefusal = 'rank' | 'needs' | 'fee' | 'path';
 
 /** Result of the mini-game: none played, plain or clean. */
 export type Hand = 'quick' | 'plain' | 'clean';
+/**
+ * Seconds that work without the mini-game takes. It counts the strokes, too: otherwise bought cloth and planks would
+ * turn into gold as fast as one can click.
+ */
+export const quickSeconds = ({ strokes }: Recipe): number => 0.7 + strokes;
 
 export interface Made {
   /** Null for furniture, which the joiner keeps until it is collected. */

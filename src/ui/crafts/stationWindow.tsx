@@ -15,6 +15,7 @@ import {
   type Plan,
   planHere,
   professionOf,
+  quickSeconds,
   takesHeartwood,
 } from '../../rules/crafts/making';
 import { FAMILIES, type Family, type Recipe, recipesAt } from '../../rules/crafts/recipes';
@@ -154,7 +155,7 @@ function Station({
     }
     busy.value = 'quick';
     notice.say(t(`prof.page.${ACT_WORDS[recipe.act][1]}`));
-    wait(() => finish('quick'));
+    wait(() => finish('quick'), quickSeconds(recipe) * 1000);
   };
   const setDown = () => {
     if (station.control) notice.say(t(`prof.page.${CONTROL_WORDS[station.control].down}`));
