@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GOODS } from '../../../life/sea/goods';
+import { GOODS, quoteFor } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
 import { registerModItems } from '../../../rules/items/modItems';
 import { testCharacter } from '../../../rules/testCharacter';
@@ -8,7 +8,7 @@ import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
-import { askForWages, returnHired, wagesOwed, yardDeals } from './shipyard';
+import { askForWages, cargoWorth, returnHired, wagesOwed, yardDeals } from './shipyard';
 
 test.each([
   ['with a cargo to deliver is lent for another day', 0, [1], 0],
@@ -36,6 +36,16 @@ const crewedBoat = (crew: number): Boat => ({
   ...launch(1, HULLS.find((hull) => hull.crew > 0)!, { x: 0, z: 0, yaw: 0 }),
   crew,
   paid: 1440,
+});
+
+test('nobody gains by buying goods of an island and leaving them in a hired boat', () => {
+  const gains = GOODS.filter(({ kind }) => kind === 'island').flatMap((good) => {
+    const ownPieces = (_boat: Boat, name: string) => (name === good.name ? 10 : 0);
+    const paid = cargoWorth({ ownPieces } as unknown as Fleet, crewedBoat(0));
+    const ports = Array.from({ length: 100 }, (_, key) => ({ key, isIsland: true }));
+    return ports.filter((port) => quoteFor(good, port, port.key, 0).buys * 10 < paid);
+  });
+  expect(gains).toEqual([]);
 });
 
 test('the first sailor is not owed any wages for the time before', () => {

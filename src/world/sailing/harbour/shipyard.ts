@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../../core/clock';
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import { asBuilt, type Condition, damageState, hullShare, spiritsOf } from '../../../life/sea/condition';
 import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
-import { GOODS, piecesIn } from '../../../life/sea/goods';
+import { GOODS, type Good, piecesIn } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
 import { makeByName } from '../../../rules/items/makeItem';
 import { receive } from '../../../rules/items/pack';
@@ -39,8 +39,16 @@ const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
 const WAGES_MORALE = 10;
 /** Days without pay after which a crew asks for it, and after which it leaves. */
 const [ASKS_AFTER_DAYS, LEAVES_AFTER_DAYS] = [[14, 25], 30] as const;
-/** Fraction of its price paid for cargo that is sold together with a boat. */
-const CARGO_FRACTION = 0.6;
+/**
+ * Fraction of its price paid for cargo that is sold together with a boat. Islands ask little for their own goods: nobody
+ * should buy them there to sell them with a hired boat. Shot is not paid for, as it comes with the guns.
+ */
+const CARGO_FRACTIONS: Readonly<Record<Good['kind'], number>> = {
+  shot: 0,
+  stores: 0.6,
+  cargo: 0.6,
+  island: 0.35,
+};
 /**
  * Ships bought at a bank are moored off the quay: metres from the quay, radius of the search for a free berth
  * around that point, and its step.
@@ -257,11 +265,11 @@ export function saleTerms(fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'no
   return boat.crossed ? { note: t('sea.sell.crossed') } : {};
 }
 
-/** Gold for the player's cargo when a boat is sold. Shot is not paid for: it comes with the guns. */
+/** Gold for the player's cargo when a boat is sold. */
 export function cargoWorth(fleet: Fleet, boat: Boat): number {
-  const cargo = GOODS.filter(({ kind }) => kind !== 'shot');
-  const worth = cargo.reduce((sum, { name, price }) => sum + price * fleet.ownPieces(boat, name), 0);
-  return Math.floor(worth * CARGO_FRACTION);
+  const worthOf = ({ name, kind, price }: Good) =>
+    price * CARGO_FRACTIONS[kind] * fleet.ownPieces(boat, name);
+  return Math.floor(GOODS.reduce((sum, good) => sum + worthOf(good), 0));
 }
 
 /**
