@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
-import { onHudText } from '../../../ui/notify';
+import { type MessageBoxRequest, onHudText, registerPresenter } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import { Journeys } from './journeys';
@@ -18,7 +18,14 @@ function withFriend(mayTravel: boolean) {
     peerLeft: new Emitter(),
   };
   const members = [{ id: 'ann' }, { id: 'ben' }];
-  const party = { line, self: 'ann', leads: true, state: { leader: 'ann', members }, isMate: () => false };
+  const party = {
+    line,
+    self: 'ann',
+    leads: true,
+    state: { leader: 'ann', members },
+    isMate: () => false,
+    nameOf: () => 'Ben',
+  };
   const journeys = new Journeys(
     testWorld({ streamer: { current: { x: 0, y: 0 } } }),
     party as unknown as Deps[1],
@@ -32,7 +39,7 @@ function withFriend(mayTravel: boolean) {
   return {
     sent,
     call: (name: string) => journeys.call({ name, pixel: { x: 1, y: 1 } } as MapPlace, false),
-    agree: () => heard.get('journeyAnswered')!('ben', true),
+    answer: (comes: boolean) => heard.get('journeyAnswered')!('ben', comes),
   };
 }
 
@@ -40,15 +47,15 @@ test.each([
   ['sets out with friends who agree', true],
   ['keeps them here if the leader has gone indoors meanwhile', false],
 ])('a party %s', async (_, mayTravel) => {
-  const { sent, call, agree } = withFriend(mayTravel);
+  const { sent, call, answer } = withFriend(mayTravel);
   const hasGone = call('Oak');
-  agree();
+  answer(true);
   expect(await hasGone).toBe(mayTravel);
   expect(sent).toEqual(['journeyCalled', mayTravel]);
 });
 
 test('a leader who chooses another place meanwhile reads where the party is going', async () => {
-  const { call, agree } = withFriend(true);
+  const { call, answer } = withFriend(true);
   const told: string[] = [];
   const stop = onHudText((line) => told.push(line));
   const hasGone = call('Oak');
@@ -56,6 +63,22 @@ test('a leader who chooses another place meanwhile reads where the party is goin
   stop();
   expect(told).toHaveLength(2);
   expect(told[1]).toContain('Oak');
-  agree();
+  answer(true);
   expect(await hasGone).toBe(true);
+});
+
+test('a leader is asked once about a friend who does not answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const boxes: MessageBoxRequest[] = [];
+  onTestFinished(registerPresenter((box) => boxes.push(box) > 0));
+  const { sent, call, answer } = withFriend(true);
+  const hasGone = call('Oak');
+  await vi.advanceTimersByTimeAsync(20_000);
+  // The question has lapsed there, too.
+  answer(false);
+  expect(boxes).toHaveLength(1);
+  boxes[0]!.answer(1);
+  expect(await hasGone).toBe(true);
+  expect(sent).toEqual(['journeyCalled', true]);
 });

@@ -129,7 +129,11 @@ export class Journeys {
     const { party } = this;
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
+      let isAsked = false;
       const setOut = async (wants: boolean) => {
+        // An answer that comes while the leader decides about those who stay.
+        if (wants && isAsked) return;
+        isAsked = true;
         clearTimeout(timer);
         const { stay, waitsFor } = call;
         const left = [...stay, ...waitsFor];
