@@ -215,9 +215,11 @@ export class RoadJourney {
   /** Walks with a party that the player guards, continues the interrupted journey, or follows the road here. */
   #follow(): void {
     const { world } = this;
-    // The same key takes all from a chest. Beside people, companions and horses it is free.
+    // The same key takes all from a heap, which may be gone by now. Beside people, companions and horses it is free.
     const aim = world.target === '' ? null : world.lookedAt();
-    const isFree = aim === null || aim.thing.kind === 'person' || aim.thing.kind === 'creature';
+    const isBesideLoot = world.hands.wheelTaken();
+    const isFree =
+      !isBesideLoot && (aim === null || aim.thing.kind === 'person' || aim.thing.kind === 'creature');
     if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree || world.hands.keysTaken) return;
     const { current } = world.streamer;
     const guarded = world.journeys.guarded.first();
