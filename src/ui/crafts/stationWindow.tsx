@@ -124,6 +124,8 @@ function Station({
   // Stays the same when the materials have been used up.
   const usual = useMemo(() => [...sorted.now, ...sorted.soon, ...recipes][0], [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? null;
+  // Read now, not when the work ends: meanwhile the player may choose for the next piece.
+  const wishes = { heartwood: heartwood.value, ...(recipe && dyeOf(recipe, dye.value)) };
 
   const showMessage = (line: string, refuses = false) => {
     notice.say(line, refuses);
@@ -132,12 +134,7 @@ function Station({
   const finish = (hand: Hand) => {
     busy.value = null;
     if (!recipe) return;
-    const made = makeHere(
-      recipe,
-      benchAt,
-      { hand, heartwood: heartwood.value, ...dyeOf(recipe, dye.value) },
-      Math.random,
-    );
+    const made = makeHere(recipe, benchAt, { hand, ...wishes }, Math.random);
     if (typeof made === 'string') {
       showMessage(refusalText(host.who, bench, recipe, planOf(recipe)), true);
       return;
