@@ -81,3 +81,14 @@ test('a torch that was lit in an older save returns to the pack once', () => {
   returnLightToPack(ada);
   expect([ada.items.length, burningLight(ada)?.index]).toEqual([1, torch.templateIndex]);
 });
+
+test('a light that is put away and taken out again does not use up a new one each time', () => {
+  const ada = testCharacter({ items: [{ ...makeByName('Torch'), stackCount: 5 }] });
+  for (let minute = 0; minute < 3; minute++) {
+    const other = putAwayLight(ada);
+    if (other) addItemToList(ada.items, other);
+    kindleAny(ada);
+    burnDown(ada, 1);
+  }
+  expect([countOf(ada.items[0]!), ada.light?.minutesLeft]).toEqual([5, 177]);
+});

@@ -113,6 +113,12 @@ export function returnLightToPack({ light, items }: Entity): void {
   light.inPack = true;
 }
 
+/** A light of a kind in the pack, a partly burnt one first. */
+export function findLight({ items }: Entity, index: number): ItemRecord | undefined {
+  const own = items.filter((item) => item.templateIndex === index && mayPartWith(item));
+  return own.find(({ burnsFor }) => burnsFor) ?? own[0];
+}
+
 /** Lights the carried light, or the brightest one in the pack; false if there is none. */
 export function kindleAny(entity: Entity): boolean {
   if (entity.light && entity.light.minutesLeft > 0 && lightOf(entity)) {
@@ -120,7 +126,7 @@ export function kindleAny(entity: Entity): boolean {
     return true;
   }
   return LIGHTS.some(({ index }) => {
-    const item = findOwn(entity.items, index);
+    const item = findLight(entity, index);
     return item !== undefined && kindle(entity, item) === null;
   });
 }

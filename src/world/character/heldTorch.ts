@@ -14,7 +14,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { attributeOf } from '../../rules/character/attributes';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
-import { burningLight, kindle, kindleAny, putAwayLight, putOut } from '../../rules/items/lights';
+import { burningLight, findLight, kindle, kindleAny, putAwayLight, putOut } from '../../rules/items/lights';
 import { addItemToList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { isShield, isTwoHanded } from '../../rules/items/weapons';
@@ -178,8 +178,8 @@ export class HeldTorch {
       return;
     }
     if (isOn('Handling.RememberLastLightSource')) {
-      const last = player.items.find(({ templateIndex }) => templateIndex === this.#last);
-      if (last && !player.light) kindle(player, last);
+      const last = player.light || this.#last === null ? undefined : findLight(player, this.#last);
+      if (last) kindle(player, last);
     } else {
       const other = putAwayLight(player);
       if (other) addItemToList(player.items, other);
