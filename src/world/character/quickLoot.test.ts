@@ -15,8 +15,11 @@ vi.mock('../../ui/hud/lootList', () => ({
   },
 }));
 
-/** Quick looting by a player who looks at a thing; `pile` is what lies in it, null for a wagon. */
-function lookAt(use: () => void, pile: object | null) {
+/**
+ * Quick looting by a player who looks at a thing; `pile` is what lies in it, null for a wagon. Those who are `held` by a
+ * spell cannot touch anything.
+ */
+function lookAt(use: () => void, pile: object | null, held = false) {
   writeSetting('Gameplay', 'QuickLoot', true);
   const pressed = new Map<string, () => void>();
   vi.spyOn(input, 'onPressed').mockImplementation((action, act) => {
@@ -32,6 +35,9 @@ function lookAt(use: () => void, pile: object | null) {
   });
   world.sea.steers.answer('helm', () => false);
   world.sea.atGuns.answer('gunDeck', () => false);
+  world.hands.touch.answer('thieving', (thing) => {
+    if (!held) thing.use();
+  });
   const fights = { stage: { piles: { pileOf: () => pile } } } as unknown as Fights;
   const loot = new QuickLoot(world, fights, null as never, () => {});
   aimed.emit({ thing: { kind: 'loot', use } }, true);
@@ -54,8 +60,12 @@ test('what a player wants of a shared chest waits until the host has allowed to 
   expect(player.items.map(({ name }) => name)).toEqual(['Iron Dagger', 'Torch', 'Bandage']);
 });
 
-test('the key that takes everything opens a wagon, which has no pile', () => {
+test.each([
+  ['opens a wagon, which has no pile', null, false, 1],
+  ['does not open a wagon for a paralysed player', null, true, 0],
+  ['does not open a chest for a paralysed player', { items: [makeByName('Torch')] }, true, 0],
+])('the key that takes everything %s', (_, pile, held, times) => {
   const open = vi.fn();
-  lookAt(open, null).takeAll();
-  expect(open).toHaveBeenCalledOnce();
+  lookAt(open, pile, held).takeAll();
+  expect(open).toHaveBeenCalledTimes(times);
 });

@@ -116,14 +116,16 @@ export class QuickLoot {
       return false;
     }
     this.#wished = { pile: this.#pile, wish, at: performance.now() };
-    this.#thing.use();
+    // The window has its own refusals.
+    if (wish === 'window') this.#thing.use();
+    else this.world.hands.touch(this.#thing);
     return true;
   }
 
   /** An empty pile, or something without one: a wagon, a ship's chest or a crate at sea, which answer themselves. */
   #takeFrom(thing: Thing): void {
     if (this.fights.stage?.piles.pileOf(thing)) hudText(t('combat.nothingLeft'));
-    else if (!this.world.hands.keysTaken) thing.use();
+    else if (!this.world.hands.keysTaken) this.world.hands.touch(thing);
   }
 
   #setTarget(thing: Thing | null): void {
