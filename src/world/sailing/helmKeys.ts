@@ -3,6 +3,7 @@
 import type { BoatAction } from '../../life/sea/comeSailAwayActions';
 import type { Action, KeyCode } from '../../systems/input/actions';
 import { buttonText } from '../../systems/input/controlsConfig';
+import { OfferedButtons } from '../../systems/input/handButtons';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { readModSetting } from '../../systems/settings/modSettings';
@@ -48,6 +49,8 @@ const PACE: Readonly<Partial<Record<Key, Action>>> = { timeScaleUp: 'floatUp', t
 export class HelmKeys {
   /** Gamepad and touch codes for the helm's keys. Empty while the player does not steer. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
+  /** Those that the helm's texts name. */
+  readonly #buttons = new OfferedButtons([HANDS.toggleSail, HANDS.disembark]);
   #release = () => {};
 
   /** Reserves the keys for the helm until `release`. */
@@ -56,11 +59,13 @@ export class HelmKeys {
     for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
     const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));
     this.#release = input.claim([...keys, ...[...this.#hands.values()].flat()]);
+    this.#buttons.show(true);
   }
 
   release(): void {
     this.#release();
     this.#hands.clear();
+    this.#buttons.show(false);
   }
 
   #code(key: Key): string {
