@@ -12,7 +12,7 @@ import { weaponKind } from '../items/weapons';
 import { nameOf } from '../tableNames';
 import { EFFECTS } from './effects';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
-import { spellOf } from './spells';
+import { type KnownSpell, SPELLS, spellOf } from './spells';
 
 type TemplateLookup = (index: number) => ItemTemplate | undefined;
 
@@ -47,12 +47,18 @@ export const powerFits = (item: ItemRecord, type: number): boolean =>
   type !== STRIKES || weaponKind(item) !== undefined;
 
 /** Whether an item can cast a spell by this power. While it is worn, only effects with a duration do anything. */
-export function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {
+function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {
   const rows = effects.map((effect) => EFFECTS[effect.type]);
   if (type === STRIKES) return rows.every((row) => !row?.helps);
   const lasts = type !== HELD || rows.every((row) => row?.figures.includes('d'));
   return lasts && rangeType === RANGE.self && rows.some((row) => row?.helps);
 }
+
+/** Known spells that fit a power. Those of the spell maker may have any name, also that of an artifact's spell. */
+export const spellsFor = ({ spells }: Pick<Entity, 'spells'>, type: number): readonly KnownSpell[] =>
+  SPELLS.filter(
+    (spell) => spells.some(({ name, custom }) => !custom && name === spell.name) && spellFits(type, spell),
+  );
 
 const isUseless = ({ type, param }: Enchantment): boolean => {
   const spell = POWERS[type]?.kind === 'cast' ? spellOf(param) : undefined;

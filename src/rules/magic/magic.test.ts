@@ -28,7 +28,7 @@ import {
 } from './diseases';
 import type { EffectKind } from './effectKeys';
 import { EFFECTS, effectType } from './effects';
-import { ItemMaker, itemEnchantmentPower } from './enchanting';
+import { ItemMaker, itemEnchantmentPower, spellsFor } from './enchanting';
 import { isDiseaseImmune, isParalysisImmune } from './immunities';
 import { createLycanthropyCurse, currentMaxHealth, grantLycanthropySpell, morphSelf } from './lycanthropy';
 import {
@@ -522,6 +522,12 @@ it('a worn item casts only spells that last', () => {
   };
   expect(refusalOf('Water Walking')).toBeNull();
   expect(refusalOf('Heal')).toBe('You know no spell that would suit.');
+});
+
+it('an enchanter does not take a mixed spell for the one whose name it has', () => {
+  const mixed = { ...spell('Spark'), name: 'Lucky Cut', custom: true };
+  const ada = testCharacter({ spells: [spell('Spark'), mixed] });
+  expect(spellsFor(ada, powerType('CastWhenStrikes')).map(({ name }) => name)).toEqual(['Spark']);
 });
 
 it('a soul is used up by one item, and without it nothing is made or paid', () => {

@@ -9,9 +9,8 @@ import {
   itemEnchantmentPower,
   powerFits,
   powerWords,
-  spellFits,
+  spellsFor,
 } from '../../rules/magic/enchanting';
-import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
@@ -31,10 +30,6 @@ type Page = (typeof PAGES)[number];
 
 const isCast = (type: number) => POWERS[type]?.kind === 'cast';
 const MAX_STRENGTH = 100;
-
-/** Known spells that fit a power. */
-const spellsFor = ({ spells }: Entity, type: number): readonly KnownSpell[] =>
-  SPELLS.filter((spell) => spells.some(({ name }) => name === spell.name) && spellFits(type, spell));
 
 function Maker(props: { readonly entity: Entity; readonly discount: number; readonly close: () => void }) {
   const { entity, discount, close } = props;
