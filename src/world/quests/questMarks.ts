@@ -21,13 +21,13 @@ const FAR_OPACITY = 0.6;
 const ARRIVED_M = 15;
 
 /**
- * Marks the buildings of the pinned quest, or of all quests if none is pinned. `goal` is the destination on
- * the tracker.
+ * Marks the buildings of the pinned quest while the tracker shows it, otherwise of all quests. `goal` is the destination
+ * on the tracker.
  */
 export function questMarks(
   world: Uses<'controller' | 'data' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
-  { pinned, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'goal' | 'sought'>,
+  { pinned, followed, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'followed' | 'goal' | 'sought'>,
 ): readonly CompassMark[] {
   if (world.controller.mode === 'interior') return sought ? personMarks(world, sought) : NONE;
   if (world.controller.mode !== 'exterior') return NONE;
@@ -36,8 +36,8 @@ export function questMarks(
   const next = goal && groundOf(world, goal);
   if (next) marks.push({ xz: next, mark: 'goal', a: isInTown(town, goal) ? 1 : FAR_OPACITY });
   if (!town) return marks;
-  const followed = pinned === null ? undefined : engine.getQuest(Number(pinned));
-  for (const quest of followed ? [followed] : engine.quests.values()) {
+  const only = String(followed) === pinned ? engine.getQuest(Number(pinned)) : undefined;
+  for (const quest of only ? [only] : engine.quests.values()) {
     for (const resource of quest.resources.values()) {
       if (!quest.known.has(resource.symbol)) continue;
       const site =
