@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { SpellEffect } from '../entity';
+import { powerType } from '../items/artifacts';
+import { makeByName } from '../items/makeItem';
 import { effectType } from '../magic/effects';
+import { SPELLS } from '../magic/spells';
 import { RateLimiter } from './buckets';
 import { ARMED, CARRIES_LIGHT, MOVES, moveOf } from './frames';
 import { readKindSpell } from './kindSpell';
@@ -13,6 +16,7 @@ import { isValidRoom, parseRoom, roomName } from './rooms';
 import { validateSpotRecord } from './spot';
 import { MAX_LINE_LENGTH, normalizeChatText, parseDiceExpression } from './talk';
 import { nextHourAt, worldMinutesAt } from './worldTime';
+import { worthOf } from './worth';
 
 test('dice expressions are parsed', () => {
   const cases: [unknown, number[] | null][] = [
@@ -174,4 +178,13 @@ test('notices about letters are short, and so are their times', () => {
     expect(formatEventTime(new Date(2026, 6, 3 + days, 18, 5).getTime(), now)).toBe(wanted);
   expect(formatPastTime(new Date(2026, 6, 2, 18, 5).getTime(), now)).toBe('Thursday 18:05');
   expect(formatPastTime(new Date(2026, 5, 12, 18, 5).getTime(), now)).toBe('Friday 12 June 18:05');
+});
+
+test.each([
+  ['a spell that enchanters sell', 'Spark', true],
+  ["the spell of a prince's razor", 'Lucky Cut', false],
+])('the service believes in a dagger with %s: %s, %s', (_, name, isBelieved) => {
+  const { id } = SPELLS.find((spell) => spell.name === name)!;
+  const enchantments = [{ type: powerType('CastWhenStrikes'), param: id }];
+  expect(Number.isFinite(worthOf({ ...makeByName('Dagger'), enchantments }))).toBe(isBelieved);
 });

@@ -20,11 +20,14 @@ const MAX_FOUND_STRENGTH = 60;
 /** Gold for each point at the enchanter's. */
 const MADE_GOLD_PER_POINT = Math.max(...POWERS.map(({ price }) => price ?? 0));
 
+/** Spells that nobody sells are only in artifacts. */
+const isForSale = ({ type, param }: Enchantment): boolean =>
+  POWERS[type]?.kind !== 'cast' || (spellOf(param)?.price ?? 0) > 0;
+
 function isFound([power, ...others]: readonly Enchantment[]): boolean {
   const kind = power && POWERS[power.type]?.kind;
   if (!kind || others.length > 0) return false;
-  if (kind === 'cast') return spellOf(power.param) !== undefined;
-  return (kind === 'attribute' || kind === 'skill') && power.param <= MAX_FOUND_STRENGTH;
+  return kind === 'cast' || ((kind === 'attribute' || kind === 'skill') && power.param <= MAX_FOUND_STRENGTH);
 }
 
 function canBeMade(item: ItemRecord, powers: readonly Enchantment[]): boolean {
@@ -42,7 +45,7 @@ export function worthOf(item: ItemRecord): number {
   if (artifact)
     return alike(powers, artifact.powers) ? Math.max(1, item.value, plain) : Number.POSITIVE_INFINITY;
   const found = isFound(powers);
-  if (!found && !canBeMade(item, powers)) return Number.POSITIVE_INFINITY;
+  if (!powers.every(isForSale) || (!found && !canBeMade(item, powers))) return Number.POSITIVE_INFINITY;
   const points = powers.reduce((sum, power) => sum + Math.max(0, powerPoints(power)), 0);
   const enchanted = points * (found ? FOUND_GOLD_PER_POINT : MADE_GOLD_PER_POINT);
   return Math.max(1, item.value, plain * priceFactor(item.rarity) + enchanted);
