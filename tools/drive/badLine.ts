@@ -48,8 +48,10 @@ class Socket implements RelaySocket {
   #state: 'well' | 'silent' | 'broken' = 'well';
   /** What was sent while the connection was silent. */
   readonly #held: (() => void)[] = [];
-  /** When the last message of each direction arrives: they never overtake each other. */
+  /** When the last message of each direction arrives. */
   readonly #arrival = { in: 0, out: 0 };
+  /** Delayed messages of each direction, oldest first. */
+  readonly #late: Readonly<Record<'in' | 'out', (() => void)[]>> = { in: [], out: [] };
 
   constructor(
     private readonly line: BadLine,
@@ -74,8 +76,17 @@ class Socket implements RelaySocket {
     const delay = line.isBad ? random() * MAX_DELAY_MS : 0;
     const now = performance.now();
     this.#arrival[way] = Math.max(this.#arrival[way], now + delay);
-    if (this.#arrival[way] <= now) arrive();
-    else setTimeout(() => this.#state === 'well' && arrive(), this.#arrival[way] - now);
+    const late = this.#late[way];
+    if (late.length === 0 && this.#arrival[way] <= now) {
+      arrive();
+      return;
+    }
+    late.push(arrive);
+    // On a busy machine timers fire late. Each delivers the oldest message, so that none overtakes another.
+    setTimeout(() => {
+      const next = late.shift();
+      if (this.#state === 'well') next?.();
+    }, this.#arrival[way] - now);
   }
 
   deliver(): void {
