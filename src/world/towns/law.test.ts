@@ -3,6 +3,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { ISLANDS } from '../../land/places/placeNames';
+import type { Entity } from '../../rules/entity';
 import { banishedFor, charge, settle, standingIn } from '../../rules/law/law';
 import { testCharacter } from '../../rules/testCharacter';
 import { t } from '../../text/textManager';
@@ -54,17 +55,23 @@ it('guards do not wait before the house in which the player has escaped them', a
   law.end();
 });
 
-it('at sea, the character sheet names no region without a law', () => {
-  const player = testCharacter();
+/** The law where the player stands. */
+function lawIn(region: number | null, player: Entity) {
   const world = testWorld({
     player,
     played: new Emitter(),
     departing: new Emitter(),
     clock: { ownMinutes: 0 },
     streamer: { current: { x: 0, y: 0 } },
-    data: { maps: { getRegionIndex: () => null, getRegion: () => null } },
+    data: { maps: { getRegionIndex: () => region, getRegion: () => null } },
   });
   const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  return { law, world };
+}
+
+it('at sea, the character sheet names no region without a law', () => {
+  const player = testCharacter();
+  const { law } = lawIn(null, player);
   expect(law.lines()).toEqual([]);
   charge(player, ISLANDS, 'Theft');
   expect(law.lines()).toMatchObject([{ region: t('place.islands') }]);
@@ -74,15 +81,7 @@ it('at sea, the character sheet names no region without a law', () => {
 it('a beast is charged only with crimes that need no witness', () => {
   const player = testCharacter();
   player.racialOverride = { kind: 'werewolf', fedAt: 0, transformed: true };
-  const world = testWorld({
-    player,
-    played: new Emitter(),
-    departing: new Emitter(),
-    clock: { ownMinutes: 0 },
-    streamer: { current: { x: 0, y: 0 } },
-    data: { maps: { getRegionIndex: () => 1, getRegion: () => null } },
-  });
-  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  const { law, world } = lawIn(1, player);
   for (const crime of ['Theft', 'Escape', 'LoanDefault']) world.events.crime.emit(crime, 1);
   expect(standingIn(player, 1).charges).toEqual(['Escape', 'LoanDefault']);
   law.end();
