@@ -103,6 +103,8 @@ const CAMP_SIGHT_M = 12;
 const UNDER_LAND_M = 15;
 /** Speed in metres per second at which a foe dodges. */
 const DODGE_SPEED = 3.4;
+/** Number of keys from which that of a new foe is drawn. */
+const KEYS = 2 ** 32;
 
 export class FightStage implements FightGround, PositionHolder {
   readonly collider: FightCollider;
@@ -130,7 +132,6 @@ export class FightStage implements FightGround, PositionHolder {
   readonly #pictures: MissileSprites;
   readonly #signs = new FoeSigns(this);
   readonly #stains: Stains;
-  #named = 0;
   readonly #solid: SolidWorld;
 
   constructor(
@@ -186,7 +187,7 @@ export class FightStage implements FightGround, PositionHolder {
   /** Adds a foe. Its textures must be loaded. */
   add(entity: Entity, entry: FoeEntry): Foe {
     const { feet, yaw, owner, loot = [], archive = foeArchive(entity.careerIndex) } = entry;
-    const ai = new EnemyAI(entity, feet, yaw, this.collider, entry.key ?? this.#freeKey(owner), this.random);
+    const ai = new EnemyAI(entity, feet, yaw, this.collider, entry.key ?? this.#newKey(owner), this.random);
     ai.elite = ai.rank > 0 || entity.level >= this.player.entity.level + ELITE_ABOVE;
     if (owner === 'camp') ai.sightRadius = CAMP_SIGHT_M;
     settleBody(ai, this);
@@ -199,12 +200,9 @@ export class FightStage implements FightGround, PositionHolder {
     return foe;
   }
 
-  /** A key that nobody in the scene has, including foes from a save. */
-  #freeKey(owner: string): string {
-    for (;;) {
-      const key = `${owner}${this.#named++}`;
-      if (!this.foes.some((foe) => foe.key === key)) return key;
-    }
+  /** Differs from those of all earlier foes, too: other players remember by the key which remains were looted. */
+  #newKey(owner: string): string {
+    return `${owner}${Math.floor(this.random() * KEYS)}`;
   }
 
   remove(foe: Foe): void {

@@ -223,7 +223,7 @@ describe('far away from the player', () => {
     const foe = stage.add(createFoe(FOE.Orc, 3, stage.random), { feet: [FAR, 0, 0], yaw: 0, owner: 'quest' });
     foe.entity.health = 0;
     pass(0.1);
-    expect([foe.dead, log]).toEqual([true, ['quest0 died']]);
+    expect([foe.dead, log]).toEqual([true, [`${foe.key} died`]]);
   });
 
   it('only foes sent by a quest follow the player', () => {
@@ -613,6 +613,13 @@ describe('a missile', () => {
     });
     expect([met, arrows()]).toEqual([[true, false], undefined]);
     expect(fight.pass(20, () => apart(archer.feet, fight.player.feet) < 2)).toBeLessThan(20);
+  });
+
+  it('gives no foe the key of one from an earlier visit, whose remains others know as looted', () => {
+    const [first, later] = [testFight(1), testFight(2)].map(
+      ({ stage }) => stage.add(createFoe(FOE.Orc, 3), { feet: [0, 0, 9], yaw: 0, owner: 'wanderer' }).key,
+    );
+    expect(later).not.toBe(first);
   });
 
   it("continues after loading, with every foe's position, health and target", async () => {
