@@ -36,8 +36,7 @@ export class RecordFile {
     if (!hasKnownLayout(kind, bytes)) this.fail('layout not known to this build');
     this.version = this.#view.getUint16(12, true);
     this.count = this.#view.getUint32(16, true);
-    if (this.#view.getUint32(20, true) !== bytes.length)
-      this.fail('its length is not the one it was written with');
+    if (!hasWholeLength(bytes)) this.fail('its length is not the one it was written with');
     if (HEAD_BYTES + this.count * ROW_BYTES > bytes.length) this.fail('its directory ends past the file');
   }
 
@@ -109,6 +108,12 @@ export function hasKnownLayout(kind: FileKind, bytes: Uint8Array): boolean {
   const head = String.fromCharCode(...bytes.subarray(0, 12));
   const version = (bytes[12] ?? 0) + (bytes[13] ?? 0) * 256;
   return head === MAGIC + kind.kind && version <= kind.version && version >= (kind.oldest ?? kind.version);
+}
+
+/** False for a file that was cut, for instance when a copy was interrupted. */
+export function hasWholeLength(bytes: Uint8Array): boolean {
+  if (bytes.length < HEAD_BYTES) return false;
+  return new DataView(bytes.buffer, bytes.byteOffset).getUint32(20, true) === bytes.length;
 }
 
 /** Writes records in the order of their ids. */

@@ -54,10 +54,11 @@ it.each([
   expect(woods.loaded).toBe(false);
 });
 
-it('fine heights outside the file are 0', () => {
-  const bytes = smallFile();
-  new DataView(bytes.buffer).setUint32(144, 0xfffffff0, true);
+it('fine heights that were cut off are 0, and the file is not whole', () => {
   const woods = new WoodsWldReader();
-  woods.load(bytes);
-  expect(woods.getLargeMapData(0, 0)[2]).toEqual([0, 0, 0, 0, 0]);
+  woods.load(smallFile());
+  expect(woods.isWhole).toBe(true);
+  woods.load(smallFile().slice(0, -20));
+  expect(woods.isWhole).toBe(false);
+  expect(woods.getLargeMapData(0, 0)[2]).toEqual([2, 0, 0, 0, 0]);
 });

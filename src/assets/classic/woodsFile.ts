@@ -70,6 +70,16 @@ export class WoodsWldReader {
     return true;
   }
 
+  /** False if the file was cut. Its header has no length, so this looks for the fine heights of every map pixel. */
+  get isWhole(): boolean {
+    if (!this.loaded) return false;
+    const { buffer, byteOffset } = this.#file.slice(OFFSETS_START, OFFSETS_START + PIXELS * 4);
+    const starts = new DataView(buffer, byteOffset);
+    const last = this.#file.size - LARGE_MAP_START - LARGE_MAP_SIDE * LARGE_MAP_SIDE;
+    for (let pixel = 0; pixel < PIXELS; pixel++) if (starts.getUint32(pixel * 4, true) > last) return false;
+    return true;
+  }
+
   get coarse(): CoarseHeights {
     return new CoarseHeights(this.heightMapBuffer);
   }

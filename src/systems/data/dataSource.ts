@@ -6,7 +6,7 @@ import { DataFileError } from '../../assets/classic/bytes';
 import { PALETTE_KIND } from '../../assets/classic/corvPalette';
 import { MAPS_KIND } from '../../assets/classic/mapsFile';
 import { MONSTERS_KIND } from '../../assets/classic/monsterFile';
-import { type FileKind, hasKnownLayout } from '../../assets/classic/recordFile';
+import { type FileKind, hasKnownLayout, hasWholeLength } from '../../assets/classic/recordFile';
 import { TEXTS_KIND } from '../../assets/classic/textRsc';
 import { WoodsWldReader } from '../../assets/classic/woodsFile';
 import { Emitter } from '../../core/emitter';
@@ -84,8 +84,10 @@ export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null>
 export type Kelth2State =
   | { readonly state: 'ready' }
   | { readonly state: 'missing'; readonly files: readonly string[] }
-  /** All files exist, but this one has an unknown layout. */
-  | { readonly state: 'unknown'; readonly file: string };
+  /** All files exist, but this one has an unknown layout, or was cut. */
+  | { readonly state: FileFault; readonly file: string };
+
+type FileFault = 'unknown' | 'damaged';
 
 const LAYOUTS: Readonly<Record<string, FileKind>> = {
   'ARCH3D.QBA': MODELS_KIND,
@@ -95,6 +97,14 @@ const LAYOUTS: Readonly<Record<string, FileKind>> = {
   'TEXT.RSC': TEXTS_KIND,
   'ART_PAL.COL': PALETTE_KIND,
 };
+
+function faultOf(name: string, bytes: Uint8Array): FileFault | null {
+  if (bytes.length === 0) return 'damaged';
+  const layout = LAYOUTS[name];
+  const woods = new WoodsWldReader();
+  if (layout ? !hasKnownLayout(layout, bytes) : !woods.load(bytes)) return 'unknown';
+  return (layout ? hasWholeLength(bytes) : woods.isWhole) ? null : 'damaged';
+}
 
 /** Result of the last check of the current folder. */
 let isChecked = false;
@@ -107,12 +117,13 @@ export async function ensureKelth2(): Promise<Kelth2State> {
   );
   const files = found.filter(({ bytes }) => !bytes).map(({ name }) => name);
   if (files.length > 0) return { state: 'missing', files };
-  const unknown = found.find(({ name, bytes }) => {
-    const layout = LAYOUTS[name];
-    if (!bytes) return false;
-    return layout ? !hasKnownLayout(layout, bytes) : !new WoodsWldReader().load(bytes);
-  });
-  if (unknown) return { state: 'unknown', file: unknown.name };
+  for (const { name, bytes } of found) {
+    const fault = bytes && faultOf(name, bytes);
+    if (!fault) continue;
+    // The player may copy the file again.
+    openFiles.delete(name);
+    return { state: fault, file: name };
+  }
   isChecked = true;
   return { state: 'ready' };
 }
@@ -121,7 +132,7 @@ export async function ensureKelth2(): Promise<Kelth2State> {
 export function incompleteKelth2Text(state: Exclude<Kelth2State, { state: 'ready' }>): string {
   return state.state === 'missing'
     ? t('data.missing', { files: state.files })
-    : t('data.unknown', { file: state.file });
+    : t(`data.${state.state}`, { file: state.file });
 }
 
 /** The required files that are missing in a set of files. */

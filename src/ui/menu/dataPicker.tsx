@@ -7,6 +7,7 @@ import {
   incompleteKelth2Text,
   type Kelth2State,
   missingKelth2,
+  REQUIRED_KELTH2,
   storeKelth2,
 } from '../../systems/data/dataSource';
 import type { LooseArchive } from '../../systems/data/looseArchive';
@@ -23,7 +24,9 @@ interface PickerProps {
 }
 
 function DataPicker({ state, close, onReady }: PickerProps) {
-  const trouble = useSignal(state.state === 'unknown' ? incompleteKelth2Text(state) : '');
+  // Without any of the files there is no folder yet, and nothing to explain.
+  const isNone = state.state === 'missing' && state.files.length === REQUIRED_KELTH2.length;
+  const trouble = useSignal(isNone ? '' : incompleteKelth2Text(state));
   const reading = useSignal(false);
 
   /** `bring` returns false if the player cancelled or has already seen an error message. */
