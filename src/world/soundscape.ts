@@ -104,12 +104,11 @@ export class Soundscape {
   async #open(): Promise<void> {
     const { readFile } = this.world.data;
     try {
-      const [sounds, songs] = await Promise.all([readSounds(readFile), readFile(SONGS_FILE)]);
-      audio.start(sounds);
-      this.#songs = new SongFile(songs);
+      audio.start(await readSounds(readFile));
+      this.#songs = new SongFile(await readFile(SONGS_FILE));
       if (audio.context && audio.music) this.#player = new SongPlayer(audio.context, audio.music);
     } catch (error) {
-      console.warn('[audio] loading sounds failed:', error);
+      console.warn('[audio] there is no music:', error);
     }
   }
 

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { encodeClip, SoundFile } from '../../assets/classic/soundFile';
 import { SOUND } from '../../core/codes/sounds';
 import { runToEnd } from '../../core/steps';
@@ -24,4 +24,15 @@ it("uses sounds of the folder, and the game's own for those that it lacks", asyn
   };
   expect(await heard(file('own', [SOUND.DoorSlam, SOUND.Drink]))).toEqual(['folder', 'own', undefined]);
   expect(await heard(missing)).toEqual(['folder', undefined, undefined]);
+});
+
+it("uses the game's own sounds if the folder's file is missing or cut", async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const cut = async () => (await file('folder', [SOUND.Drink])()).slice(0, -4);
+  for (const folder of [missing, cut]) {
+    const clip = await readSounds(folder, file('own', [SOUND.Drink]));
+    expect(runToEnd(clip(SOUND.Drink))?.name).toBe('own');
+  }
+  expect(warn).toHaveBeenCalledTimes(2);
+  warn.mockRestore();
 });

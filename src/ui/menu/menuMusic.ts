@@ -2,11 +2,11 @@
 
 import { signal } from '@preact/signals';
 import { SONGS_FILE, SongFile } from '../../assets/classic/songFile';
-import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
 import { audio } from '../../audio/audio';
 import { SongPlayer } from '../../audio/songPlayer';
 import { SONG_MOODS } from '../../core/codes/songs';
 import { getBytes } from '../../systems/data/dataSource';
+import { readSounds } from '../../systems/data/fallbackSounds';
 
 /** `blocked`: the browser waits for a key or click. */
 export const menuMusic = signal<'loading' | 'blocked' | 'playing' | 'failed'>('loading');
@@ -26,10 +26,11 @@ export function playMenuMusic(): () => void {
   };
 
   async function open(): Promise<void> {
-    const clips = new SoundFile(await getBytes(SOUNDS_FILE));
+    const sounds = await readSounds(getBytes);
+    if (stop.signal.aborted) return;
+    audio.start(sounds);
     const songs = new SongFile(await getBytes(SONGS_FILE));
     if (stop.signal.aborted) return;
-    audio.start((id) => clips.readSound(id));
     const { context, music } = audio;
     if (!context || !music) throw new Error('there is no sound here');
     const begin = () => {
