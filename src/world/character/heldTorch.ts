@@ -27,6 +27,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { swayStyleOf } from '../fights/swayStyle';
+import { BOAT_KEY } from '../sailing/boatView';
 import type { WorldRuntime } from '../worldRuntime';
 import { LyingLights } from './lyingLights';
 
@@ -59,6 +60,8 @@ export class HeldTorch {
   #last: number | null = null;
   /** Windup of the throw, 0 to 1. Null while no throw is prepared. */
   #windup: number | null = null;
+  /** The player was on a boat in the last frame. */
+  #wasAboard = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -151,14 +154,17 @@ export class HeldTorch {
   }
 
   #readKeys(seconds: number): void {
-    if (this.world.hands.keysTaken) {
+    const { hands, sea, body } = this.world;
+    const wasAboard = this.#wasAboard;
+    this.#wasAboard = sea.steers() || body.groundKey?.startsWith(BOAT_KEY) === true;
+    if (hands.keysTaken) {
       this.#windup = null;
       return;
     }
     if (input.pressedKey(textSetting('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
-    // On deck, the same key leads over the side.
+    // The same key leads off a boat, and has already done so in this frame.
     const drops = input.pressedKey(textSetting('Handling.ManualDropInput', 'KeyX'));
-    if (drops && this.world.sea.aboard() === null) this.#drop();
+    if (drops && !wasAboard) this.#drop();
     if (input.heldKey(textSetting('Throwing.ThrowTorchInput', 'Backquote'))) {
       this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * numberSetting('Throwing.ThrowScaleSpeed'));
     } else if (this.#windup !== null) {
