@@ -43,3 +43,9 @@ export function stowDeck(stage: FightStage, fleet: Fleet, deck: Boat, chest: Ite
   for (const foe of [...stage.foes]) if (foe.dead && isAboard(foe.feet)) stage.remove(foe);
   if (stowed > 0) hudText(t('sea.deck.stowed'));
 }
+
+/** Stows what lies on a deck before the boat leaves without it. Returns the unsubscribe function. */
+export const keepDeckGoods = (fights: { readonly stage: FightStage | null }, fleet: Fleet): (() => void) =>
+  fleet.leaves.on((boat) => {
+    if (fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
+  });

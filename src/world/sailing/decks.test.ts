@@ -13,7 +13,8 @@ import type { SceneArt } from '../../scenes/sceneArt';
 import { type SceneServices, Stage } from '../../scenes/stage';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
-import { stowDeck } from './deckGoods';
+import type { Boat } from './boat';
+import { keepDeckGoods } from './deckGoods';
 import { Fleet } from './fleet';
 import { MOD } from './seaMod';
 
@@ -121,7 +122,11 @@ it('the chest below deck keeps its place while the deck heaves', async () => {
   pass(10, {}, () => expect(height()).toBeCloseTo(before));
 });
 
-it('dropped things and the loot of the dead are moved to the chest before she sails or sinks', async () => {
+it.each([
+  ['is sent to a harbour', (fleet: Fleet, boat: Boat) => fleet.sendOn(boat, { x: 300, y: 200 })],
+  ['sinks', (fleet: Fleet, boat: Boat) => fleet.abandon(boat)],
+  ['is sold', (fleet: Fleet, boat: Boat) => fleet.remove(boat)],
+])('dropped things and the loot of the dead are in the chest when a boat %s', async (_, leave) => {
   const { fleet, boat } = await inStorm();
   const pile = (owner: string, thing: string, place: Vec3 = galley.helm) => ({
     owner,
@@ -138,7 +143,8 @@ it('dropped things and the loot of the dead are moved to the chest before she sa
     piles: { all, removePile: (gone: typeof chest) => all.delete(gone) },
     remove: () => foes.pop(),
   };
-  stowDeck(stage as unknown as FightStage, fleet, boat, boat.chest);
+  keepDeckGoods({ stage: stage as unknown as FightStage }, fleet);
+  leave(fleet, boat);
   expect(boat.chest.map(({ name }) => name)).toEqual(['Oats', 'Steel Broadsword']);
   expect([[...all], foes]).toEqual([[chest, ashore], []]);
 });

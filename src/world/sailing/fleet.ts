@@ -66,6 +66,8 @@ export class Fleet {
   readonly smallest = HULLS[0]!;
   /** Fires when a boat is no longer the player's. */
   readonly gone = new Emitter<[boat: Boat]>();
+  /** Fires before a boat is moved elsewhere or removed. What lies on her deck would hang in the air. */
+  readonly leaves = new Emitter<[boat: Boat]>();
   /** Called when the player uses a part of their boat; `root` is her scene node. */
   onUse: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
   /** Whether the player is about to come aboard, for example after loading a save. */
@@ -269,8 +271,14 @@ export class Fleet {
 
   /** She is at this harbour from now on, and gets a berth when the player comes there. */
   sendOn(boat: Boat, harbour: MapPixel): void {
-    [boat.x, boat.z] = middleOfPixel(harbour);
+    this.putOn(boat, harbour);
     boat.expected = true;
+  }
+
+  /** Puts her into the middle of a map pixel. */
+  putOn(boat: Boat, pixel: MapPixel): void {
+    this.leaves.emit(boat);
+    [boat.x, boat.z] = middleOfPixel(pixel);
     this.removeFromScene(boat);
   }
 
@@ -283,6 +291,7 @@ export class Fleet {
   }
 
   remove(boat: Boat): void {
+    this.leaves.emit(boat);
     this.removeFromScene(boat);
     const at = this.boats.indexOf(boat);
     if (at < 0) return;
@@ -309,6 +318,7 @@ export class Fleet {
   /** Turns the player's boat into a wreck. She stays until `removeStranger` is called. */
   abandon(boat: Boat): void {
     const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
+    this.leaves.emit(boat);
     this.boats.splice(this.boats.indexOf(boat), 1);
     this.#strangers.set(boat, { name: helmOnly(name), use: () => {} });
     this.gone.emit(boat);

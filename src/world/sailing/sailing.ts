@@ -5,7 +5,7 @@
 import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list, text, within } from '../../core/schema';
-import { type MapPixel, mapPixelOrigin, metresFromUnits, middleOfPixel, type Vec3 } from '../../core/units';
+import { type MapPixel, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { hasDeed } from '../../life/sea/hulls';
 import { SEA_SHIPS } from '../../life/sea/ships';
@@ -28,7 +28,7 @@ import { boatLabel, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
 import { BOARDING_REACH } from './boatView';
 import { CoastWaves } from './coastWaves';
-import { returnToDeck, stowDeck } from './deckGoods';
+import { keepDeckGoods, returnToDeck, stowDeck } from './deckGoods';
 import { Fleet, MAX_BOATS } from './fleet';
 import { HarbourFerry } from './harbour/ferry';
 import { Harbour } from './harbour/harbour';
@@ -179,6 +179,7 @@ export class Sailing {
     this.ships.taken = (ship) => this.#onTaken(ship);
     this.ships.lost = (boat) => this.#onBoatLost(boat);
     this.#undo = [
+      keepDeckGoods(fights, this.fleet),
       world.played.on((seconds) => this.#update(seconds)),
       world.drawn.on(() => {
         this.#showDial();
@@ -274,12 +275,12 @@ export class Sailing {
 
   /** Takes the helm or leaves it. In the mode for taking things, the boat is packed instead. */
   readonly activateBoat = (boat: Boat, mode: Hand): void => {
-    const { fights, fleet, helm } = this;
+    const { fleet, helm } = this;
     if (mode === 'steal') {
       this.#packing.pack(boat);
       return;
     }
-    if (fights.stage && boat !== helm.boat) stowDeck(fights.stage, fleet, boat, boat.chest);
+    if (boat !== helm.boat) fleet.leaves.emit(boat);
     helm.take(boat);
   };
 
@@ -335,9 +336,8 @@ export class Sailing {
 
   /** The player's boat sinks. If they are aboard, they get a small boat beside her. */
   #onBoatLost(boat: Boat): void {
-    const { fights, fleet, helm } = this;
+    const { fleet, helm } = this;
     const isAboard = fleet.playersBoat() === boat;
-    if (isAboard && fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
     if (isAboard) helm.release();
     fleet.abandon(boat);
     hudText(t('sea.lost', { boat: hullName(boat.hull) }));
@@ -442,10 +442,7 @@ export class Sailing {
       fleet.sendOn(boat, harbour);
       const port = this.desk.ports.at(harbour);
       this.#convoy = port && { port: port.key, ships: this.desk.escorted };
-    } else {
-      [boat.x, boat.z] = middleOfPixel(halt.at);
-      fleet.removeFromScene(boat);
-    }
+    } else fleet.putOn(boat, halt.at);
     return halt && { ...this.#destinationAboard(boat, null), share: halt.share };
   }
 
