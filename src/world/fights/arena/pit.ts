@@ -377,6 +377,8 @@ export class Pit {
     recordRelease(this.world.player, term.region, this.#now);
     hudText(t(free ? 'arena.pit.free' : 'arena.pit.served'));
     hudText(t('arena.pit.returned'));
+    // Sentences end at midnight, and a door stays as it was left: by day, the next convict would be locked in.
+    this.keepers.letOut();
     void this.world.controller.leave();
   }
 
