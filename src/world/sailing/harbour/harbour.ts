@@ -45,11 +45,12 @@ export class Harbour {
     private readonly desk: PrivateerDesk,
     private readonly ferry: HarbourFerry,
   ) {
-    world.talk.topics.answer('harbour', ({ factionId, flat }): readonly TalkTopic[] => {
+    world.talk.topics.answer('harbour', ({ factionId, flat, scene }): readonly TalkTopic[] => {
       // People who look like sailors count too, whatever their faction.
       const isSailor =
         factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
-      if (!isSailor || !isActive(MOD)) return [];
+      // Indoors no boat is near, and there is no water for a new one.
+      if (!isSailor || scene.mode !== 'exterior' || !isActive(MOD)) return [];
       const opens = (page: HarbourPage) => () => {
         this.open(page);
         return null;
