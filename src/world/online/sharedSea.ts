@@ -112,11 +112,27 @@ export class SharedSea {
     return seats[seat % seats.length] ?? deck;
   }
 
-  #board(owner: string, uid: number, boat: Boat): void {
+  #freeSeat(owner: string, uid: number): number {
     const taken = this.#riders.taken(owner, uid, performance.now());
     let seat = 0;
     while (taken.has(seat)) seat++;
+    return seat;
+  }
+
+  #board(owner: string, uid: number, boat: Boat): void {
+    const seat = this.#freeSeat(owner, uid);
     this.#passenger.board({ owner, uid, boat, seat, at: this.#seat(boat, seat) });
+  }
+
+  /** Friends who board at the same moment, as after a fight on deck, have the same seat: the lowest id keeps it. */
+  #shareOutSeats(now: number): void {
+    const { passage } = this.#passenger;
+    if (!passage) return;
+    const { owner, uid, boat, seat } = passage;
+    const other = this.#riders.taken(owner, uid, now).get(seat);
+    if (other === undefined || other > this.client.id) return;
+    const free = this.#freeSeat(owner, uid);
+    this.#passenger.changeSeat(free, this.#seat(boat, free));
   }
 
   /** In small boats players sit. */
@@ -171,6 +187,7 @@ export class SharedSea {
     if (deck && !fleet.isInScene(deck)) this.#lendBoat();
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     this.#joinFights();
+    this.#shareOutSeats(now);
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
     const isNear = (boat: Boat) => !boat.expected && fleet.distanceTo(boat) < SEND_RANGE_M;
     const isAtSea = helm.boat || this.#passenger.passage || boarding.on;

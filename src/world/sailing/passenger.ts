@@ -64,6 +64,11 @@ export class Passenger implements BodyGuide {
     hudText(t('sea.aboardWith', { leave: keyOf('jump') }));
   }
 
+  /** Takes another seat in the same boat. */
+  changeSeat(seat: number, at: Vec3): void {
+    if (this.#passage) this.#passage = { ...this.#passage, seat, at };
+  }
+
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean | 'seated' {
     const passage = this.#passage;
     const boat = passage?.boat;

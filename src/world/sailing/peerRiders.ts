@@ -45,11 +45,14 @@ export class PeerRiders {
     return rider && now - rider.at < TIMEOUT_MS ? rider : null;
   }
 
-  /** Occupied passenger seats of a boat. */
-  taken(owner: string, uid: number, now: number): ReadonlySet<number> {
-    const riders = [...this.#riders.keys()].flatMap((peer) => this.riderOf(peer, now) ?? []);
-    return new Set(
-      riders.filter((one) => !one.steers && one.owner === owner && one.uid === uid).map(({ seat }) => seat),
-    );
+  /** Occupied passenger seats of a boat, and who sits there. */
+  taken(owner: string, uid: number, now: number): ReadonlyMap<number, string> {
+    const seats = new Map<number, string>();
+    // The lowest id counts: two who have boarded at the same moment may have the same seat.
+    for (const peer of [...this.#riders.keys()].sort().reverse()) {
+      const rider = this.riderOf(peer, now);
+      if (rider && !rider.steers && rider.owner === owner && rider.uid === uid) seats.set(rider.seat, peer);
+    }
+    return seats;
   }
 }
