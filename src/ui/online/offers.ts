@@ -150,6 +150,13 @@ export class Offers {
     this.#take(key);
   }
 
+  /** Accepts a request, if there is one with this key. Returns whether there was. */
+  accept(key: string): boolean {
+    const offer = this.#take(key);
+    offer?.answer(true);
+    return offer !== null;
+  }
+
   #take(key: string | undefined): Offer | null {
     const line = this.#lines.find(({ offer }) => offer.key === key);
     if (!line) return null;

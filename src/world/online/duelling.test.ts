@@ -25,7 +25,7 @@ import { testWorld } from '../testWorld';
 import { Duelling } from './duelling';
 
 /** A duel partner beside the player, and a record of what the player's game sends. */
-function meetBo(stage: unknown = null) {
+function meetBo(stage: unknown = null, self = 'ann') {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
   const player = testCharacter();
   const controller = {
@@ -61,6 +61,7 @@ function meetBo(stage: unknown = null) {
   const says = <Kind extends MessageKind>(kind: Kind, body: Body<Kind>) =>
     heard.get(kind)?.('bo', body as never);
   const client = {
+    id: self,
     status: 'open',
     room: 'dungeon.0',
     peers: new Map([['bo', bo]]),
@@ -149,6 +150,26 @@ test('a duel begins after a count, with the players face to face', () => {
   expect(faced()).toBeCloseTo(Math.PI / 2);
   count();
   expect(duelling.live).toBe(true);
+});
+
+test.each(['ann', 'cid'])('a duel begins if %s and Bo challenge each other at the same moment', (self) => {
+  const { duelling, bo, says, told } = meetBo(null, self);
+  const asked = { sheet: sheetOf(testCharacter()), sand: false, gear: false };
+  duelling.rows(bo)[0]!.act();
+  says('duelAsked', asked);
+  expect(told).not.toContain('declined');
+  // Only one of the two accepts.
+  expect(duelling.isAgainst('bo')).toBe(self === 'ann');
+  if (self === 'cid') says('duelAccepted', asked.sheet);
+  expect(duelling.isAgainst('bo')).toBe(true);
+});
+
+test('a challenge to somebody who has just sent the same one accepts theirs', () => {
+  const { duelling, bo, says } = meetBo();
+  const [ask] = duelling.rows(bo);
+  says('duelAsked', { sheet: sheetOf(testCharacter()), sand: false, gear: false });
+  ask!.act();
+  expect(duelling.isAgainst('bo')).toBe(true);
 });
 
 test('arrows and harmful spells only reach the opponent', () => {

@@ -230,7 +230,18 @@ export class Duelling {
     this.client.send('duelOver', how, peer.id);
   }
 
+  /** The current duel with this player, if it is in this state and for the same terms. */
+  #onTerms(peer: string, state: State, { sand, gear }: Terms): Duel | null {
+    const duel = this.#with(peer, state);
+    return duel?.sand === sand && duel.gear === gear ? duel : null;
+  }
+
   #ask(peer: PeerRecord, terms: Terms): void {
+    // Their challenge came while their card was open.
+    if (this.#onTerms(peer.id, 'incoming', terms)) {
+      this.#accept();
+      return;
+    }
     if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), ...terms }, peer.id)) {
       // Their card may have been open for a while.
       hudText(t('online.trade.why.left', { name: peer.name }));
@@ -383,11 +394,18 @@ export class Duelling {
   #receiveChallenge(from: string, { sheet, ...terms }: Body<'duelAsked'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
-    if (this.#duel) {
+    // Both have challenged each other: the one with the lower id accepts.
+    const isMutual = this.#onTerms(from, 'asked', terms) !== null;
+    if (isMutual && from < this.client.id) return;
+    if (this.#duel && !isMutual) {
       this.#sendOver(peer, 'declined');
       return;
     }
     this.#duel = duelWith(peer, terms, 'incoming', sheet);
+    if (isMutual) {
+      this.#accept();
+      return;
+    }
     this.offers.make({
       key: 'duel',
       text: t(terms.gear ? 'duel.askedGear' : terms.sand ? 'duel.askedSand' : 'duel.asked', {

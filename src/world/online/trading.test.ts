@@ -55,7 +55,15 @@ function market(...names: readonly string[]) {
       testWorld({ player, body: { pos: [0, 0, 0] } }),
       { record: newWork() },
       client,
-      { make: (offer: Offer) => offers.push(offer) } as unknown as Offers,
+      {
+        make: (offer: Offer) => offers.push(offer),
+        accept: (key: string) => {
+          const at = offers.findIndex((offer) => offer.key === key);
+          const [offer] = at < 0 ? [] : offers.splice(at, 1);
+          offer?.answer(true);
+          return offer !== undefined;
+        },
+      } as unknown as Offers,
       name,
       ({ id }) => settledWhileRunning.push(trading.isRunning(id)),
       { ask: async () => answer.value } as never,
@@ -86,6 +94,26 @@ test('a player who takes an offer is not drawn into a second trade by a late ans
   await settled();
   expect([ann.trading.busy, ben.trading.busy, cid.trading.busy]).toEqual([true, false, true]);
   expect(windows.filter(({ session }) => !session.over).map(({ name }) => name)).toEqual(['cid', 'ann']);
+});
+
+test.each([
+  ['at the same moment', false],
+  ['one after the other', true],
+])('two players who ask each other %s trade at once', async (_, isLater) => {
+  const [ann, ben] = market('ann', 'ben');
+  ann.ask('ben');
+  if (isLater) await settled();
+  ben.ask('ann');
+  await settled();
+  expect(windows.map(({ name, session }) => [name, session.over]).sort()).toEqual([
+    ['ann', false],
+    ['ben', false],
+  ]);
+  const [one, other] = windows.map(({ session }) => session);
+  one!.offer({ items: [], gold: 5, silver: 0 });
+  for (const { trading } of [ann, ben]) trading.update();
+  await settled();
+  expect(other!.theirs.gold).toBe(5);
 });
 
 test('what a player has agreed to give is out of reach until the trade is settled, and comes back if it fails', async () => {

@@ -34,6 +34,8 @@ const TOO_LATE = { no: 1, taken: 0, step: { k: 'cancel', why: 'busy' } } as cons
 
 type TradeAnswer = Body<'tradeAnswered'>['answer'];
 
+const offerOf = ({ id }: PeerRecord): string => `trade ${id}`;
+
 interface Running {
   readonly id: string;
   readonly peer: PeerRecord;
@@ -102,6 +104,8 @@ export class Trading {
   }
 
   offer(peer: PeerRecord): void {
+    // Their offer came while their card was open.
+    if (this.offers.accept(offerOf(peer))) return;
     const id = crypto.randomUUID();
     if (!this.client.send('tradeAsked', { trade: id }, peer.id)) {
       // Their card may have been open for a while.
@@ -157,8 +161,13 @@ export class Trading {
       answer('busy');
       return;
     }
+    // Both have asked each other: if both accepted as well, there would be two trades.
+    if (this.#asked?.peer.id === from) {
+      if (this.character < from && answer('accept')) this.#begin(peer, id);
+      return;
+    }
     this.offers.make({
-      key: `trade ${peer.id}`,
+      key: offerOf(peer),
       text: t('online.trade.asked', { name: peer.name }),
       lapsesAfterMs: OFFER_MS - ANSWER_DELAY_MS,
       answer: (agrees) => {
