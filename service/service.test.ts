@@ -250,6 +250,26 @@ test('a letter reaches a player who is offline, and a writer can only send a few
   expect(await askAsPlayer(ben, 'openLetter', { letter: first!.id })).toMatchObject({ ok: true });
 });
 
+test('two leaders who accept the invitations of each other are in one party', async () => {
+  const [ann, ben, cid, dan] = await Promise.all(['Ann', 'Ben', 'Cid', 'Dan'].map((name) => join(name)));
+  const partyOf = async (player: Player) => readParty(recordOf(await askAsPlayer(player, 'party')));
+  for (const [leader, mate] of [
+    [ann!, cid!],
+    [ben!, dan!],
+  ] as const) {
+    await askAsPlayer(leader, 'partyFound');
+    await askAsPlayer(mate, 'partyJoin', { code: (await partyOf(leader))!.code });
+  }
+  const [anns, bens] = [(await partyOf(ann!))!.id, (await partyOf(ben!))!.id];
+  await askAsPlayer(ann!, 'partyInvite', { to: ben!.character });
+  await askAsPlayer(ben!, 'partyInvite', { to: ann!.character });
+  await Promise.all([
+    askAsPlayer(ann!, 'partyJoin', { party: bens }),
+    askAsPlayer(ben!, 'partyJoin', { party: anns }),
+  ]);
+  expect((await partyOf(ann!))!.id).toBe((await partyOf(ben!))!.id);
+});
+
 test('a party is joined by invitation or code, its members talk from anywhere, and others are kept out', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
   const invited: UnknownRecord[] = [];

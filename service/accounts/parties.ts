@@ -59,10 +59,14 @@ async function found(call: Pick<Call, 'sql'>, leader: string): Promise<Party> {
   return party;
 }
 
-/** Removes a member. The member who joined first leads next; an empty party is deleted. */
+/**
+ * Removes a member, whose invitations end: two leaders who accept each other's would change places otherwise. The member
+ * who joined first leads next; an empty party is deleted.
+ */
 async function removeMember(call: Pick<Call, 'sql'>, party: Party, character: string): Promise<void> {
   const { sql } = call;
   await sql`delete from party_members where character = ${character}`;
+  await sql`delete from party_invitations where inviter = ${character} and party = ${party.id}`;
   const [next] = await matesOf(call, party);
   if (!next) await sql`delete from parties where id = ${party.id}`;
   else if (party.leader === character)
@@ -90,11 +94,14 @@ async function lockOpenParty(
   character: string,
   { party: asked, code }: { readonly party: string; readonly code: string },
 ): Promise<Party> {
-  const [party] = await sql<Party[]>`
+  const find = () => sql<Party[]>`
     select * from parties where code = ${code} or id in (
       select party from party_invitations
       where character = ${character} and party = ${asked} and at > ${now - INVITATION_TTL_MS})
     for update`;
+  await find();
+  // Reads after locking: the invitation may have ended meanwhile.
+  const [party] = await find();
   if (!party) throw new Refusal('noInvite');
   return party;
 }

@@ -26,6 +26,8 @@ type PartyRequest = 'partyFound' | 'partyInvite' | 'partyJoin' | 'partyLeave' | 
 /** Milliseconds until the question about an invitation disappears. */
 const QUESTION_MS = 45_000;
 
+const invitationOf = (inviter: string): string => `party ${inviter}`;
+
 export class Party {
   /** The members or the leader have changed. */
   readonly changed = new Emitter();
@@ -87,6 +89,8 @@ export class Party {
     const before = this.#state;
     this.#state = readParty(answer);
     const now = this.#state;
+    // Who has come to the player's party cannot invite to another one.
+    for (const { id } of now?.members ?? []) this.offers.withdraw(invitationOf(id));
     if (now) this.line.enter(roomName({ kind: 'party', id: now.id }), this.look());
     else if (before) this.line.leave();
     this.#tellChange(before, now);
@@ -104,9 +108,9 @@ export class Party {
   }
 
   #offer({ party, inviter, name }: PartyInvitation): void {
-    if (this.client.ignored.has(inviter) || this.#refused.has(party) || this.#state?.id === party) return;
+    if (this.client.ignored.has(inviter) || this.#refused.has(party) || this.isMate(inviter)) return;
     this.offers.make({
-      key: `party ${inviter}`,
+      key: invitationOf(inviter),
       text: t('party.asked', { name }),
       lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
