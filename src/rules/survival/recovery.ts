@@ -1,6 +1,6 @@
 /** Recovery by resting. */
 
-import { skillOf } from '../character/attributes';
+import { attributeOf, skillOf } from '../character/attributes';
 import { hasAbility } from '../character/careerBits';
 import { practise } from '../character/practise';
 import { heal, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
@@ -41,7 +41,7 @@ const STUNTED = 0.4;
 /** Health that an hour of rest restores at the full rate. */
 export function healthPerHour(entity: Entity): number {
   const own = entity.maxHealth * PER_HOUR + skillOf(entity, 'Medical') * MEDICAL_PER_HOUR;
-  const rate = own + healingRateModifier(entity.attributes.endurance);
+  const rate = own + healingRateModifier(attributeOf(entity, 'endurance'));
   return Math.max(1, rate * (hasAbility(entity.career, 'RapidHealing') ? RAPID_HEALING : 1));
 }
 

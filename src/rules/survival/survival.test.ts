@@ -35,6 +35,17 @@ describe('a rest', () => {
     expect([ada.health, ada.fatigue, ada.magicka]).toEqual([ada.maxHealth, ada.maxFatigue, ada.maxMagicka]);
   });
 
+  it('heals more with a fortified endurance', () => {
+    const healed = (points: number) => {
+      const ada = testCharacter({ health: 1, maxHealth: 50 });
+      const fortified = { kind: 'fortify', stat: 'endurance', source: 'worn:1', name: '' } as const;
+      addEffect(ada, { ...fortified, magnitude: points, minutesLeft: null });
+      recoverHour(ada);
+      return ada.health;
+    };
+    expect(healed(40) - healed(0)).toBeCloseTo(4);
+  });
+
   it.each([
     ['rest', 6, true],
     ['rest', 5, false],
