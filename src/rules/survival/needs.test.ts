@@ -3,6 +3,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { attributeOf } from '../character/attributes';
 import type { Entity } from '../entity';
+import { equipItem } from '../items/equip';
 import { makeByName } from '../items/makeItem';
 import { createVampirism } from '../magic/vampirism';
 import { type NeedsRule, switches } from '../switches';
@@ -132,6 +133,17 @@ describe("a character's needs", () => {
     const frost = { ...mild, climate: CLIMATE.Mountains, hour: 2, sheltered: false };
     expect([felt('breton', frost), felt('nord', frost)]).toEqual([-1, 0]);
     expect(felt('breton', { ...mild, sheltered: false })).toBe(0);
+  });
+
+  it('a cloak is as warm under a name that the player gave it', () => {
+    const ada = testCharacter();
+    const cloak = makeByName('Plain Cloak');
+    ada.items.push(cloak);
+    equipItem(ada, cloak);
+    const felt = () => feltTemperature(ada, { ...mild, winter: true, hour: 2, sheltered: false }, 0);
+    const before = felt();
+    cloak.name = 'Grey Company';
+    expect(felt()).toBe(before);
   });
 
   it('are met on a journey from the pack, while the food lasts', () => {

@@ -5,6 +5,7 @@ import type { Climate } from '../../core/codes/places';
 import { readTable, whole } from '../../core/table';
 import { isBornAgainst } from '../character/races';
 import type { Entity } from '../entity';
+import { templateOf } from '../items/templates';
 import { wornItems } from '../items/worn';
 
 const LANDS = new Map(
@@ -61,8 +62,9 @@ const CLOAK_WARMS = 5;
 const MAX_CLOTHES_WARMTH = 18;
 
 function warmthOfClothes(entity: Entity): number {
-  const warmth = wornItems(entity).reduce((sum, { group, name }) => {
-    if (/cloak|fur/i.test(name)) return sum + CLOAK_WARMS;
+  const warmth = wornItems(entity).reduce((sum, { group, templateIndex }) => {
+    // An enchanted cloak can have any name.
+    if (templateOf(templateIndex)?.worn === 'Cloak') return sum + CLOAK_WARMS;
     return sum + (group === 'MensClothing' || group === 'WomensClothing' ? CLOTHES_WARM : 0.5);
   }, 0);
   return Math.min(MAX_CLOTHES_WARMTH, warmth);
