@@ -102,3 +102,19 @@ it.each([
   expect(world.body.pace < rested).toBe(isSlower);
   life.end();
 });
+
+it("neither the pace nor the jumps of a horse are the rider's own", () => {
+  const { player, played, world } = walker({ rides: true, velocity: [5, 0, 0] });
+  const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);
+  played.emit(0.1);
+  const untrained = world.body.pace;
+  player.skills.Running = 100;
+  played.emit(0.2);
+  expect(world.body.pace).toBe(untrained);
+  const { fatigue } = player;
+  world.body.jumped.emit();
+  world.body.pos[0] += 5;
+  world.body.landed.emit({ fallen: 0, intoWater: false });
+  expect([player.fatigue, player.skillUses.Jumping ?? 0]).toEqual([fatigue, 0]);
+  life.end();
+});

@@ -103,6 +103,8 @@ export class PlayerLife {
       this.#strokes.end,
       world.played.on((seconds) => this.#update(seconds)),
       body.jumped.on(() => {
+        // It is the horse that jumps.
+        if (world.mount.rides()) return;
         exert(world.player, 'jump');
         copyPoint(this.#jumpedFrom, body.pos);
         this.#isJumping = true;
@@ -196,8 +198,8 @@ export class PlayerLife {
     const { player, body, control, mount } = this.world;
     this.#untilUpdate = UPDATE_INTERVAL_S;
     this.#gait = gait;
-    // A horse does not tire with its rider.
-    this.#pace = paceOf(player, gait, this.#isTired && !mount.rides());
+    // A horse neither tires with its rider nor runs by their practice.
+    this.#pace = paceOf(player, mount.rides() ? 'walk' : gait, this.#isTired);
     this.#movementSpells = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
     control.isHeld = isAffected(player, 'paralyze');
