@@ -203,8 +203,8 @@ export class RoadJourney {
   #minutesFor(pixels: number): number {
     const guarded = this.world.journeys.guarded.first();
     if (guarded) return roadMinutes(pixels, guarded.speed);
-    const pace = this.world.mount.pace();
-    return roadMinutes(pixels, pace > 1 ? RUN_SPEED * pace : WALK_SPEED);
+    const { body, mount } = this.world;
+    return roadMinutes(pixels, (mount.pace() > 1 ? RUN_SPEED : WALK_SPEED) * body.pace);
   }
 
   /** Share of the player's speed at which they walk. */
