@@ -175,6 +175,7 @@ it.each([false, true])('the combat card matches the average of a thousand blows:
   useCombatModules(() => overhaul);
   const [ada, orc] = [testCharacter(), foe(FOE.Orc)];
   const axe = makeByName('Steel:Battle Axe');
+  axe.enchantments = [{ type: powerType('Sharp'), param: 4 }];
   ada.items.push(axe);
   equipItem(ada, axe);
   ada.attributes.strength = 90;

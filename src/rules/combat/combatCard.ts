@@ -1,6 +1,6 @@
 /** Data of the combat card: a weapon's chances and damage against a foe, and the player's armour. */
 
-import { skillOf } from '../character/attributes';
+import { skillOf, totalOf } from '../character/attributes';
 import type { Entity, Skill } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { materialOf } from '../items/materials';
@@ -103,6 +103,8 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
   const critical = criticalStrike(attacker);
   const fists = skillOf(attacker, 'HandToHand');
   const backstab = skillOf(attacker, 'Backstabbing');
+  // The keenness of the weapon is a part of its roll.
+  const keen = totalOf(attacker, 'Sharp');
   const bySwing = Object.entries(SWINGS) as [Swing, (typeof SWINGS)[Swing]][];
   return {
     rules: inForce('armorHitFormulaRedone') ? 'overhaul' : 'classic',
@@ -124,8 +126,8 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
     swings: bySwing.flatMap(([swing, modifiers]) => (swing === 'side' ? [] : [{ swing, ...modifiers }])),
     parts: {
       roll: weapon
-        ? { min: baseDamageMin(weapon), max: baseDamageMax(weapon) }
-        : { min: handToHandMinDamage(fists), max: handToHandMaxDamage(fists) },
+        ? { min: baseDamageMin(weapon) + keen, max: baseDamageMax(weapon) + keen }
+        : { min: handToHandMinDamage(fists) + keen, max: handToHandMaxDamage(fists) + keen },
       strength: strengthDamage(attacker, weapon),
       material: weapon ? (materialOf(weapon)?.damage ?? 0) : 0,
       proficiency: proficiencyModifiers(attacker, weapon).damage,
