@@ -407,8 +407,10 @@ describe('a duel', () => {
       magnitude: 20,
     } as const;
     addEffect(strong, { ...fortified, minutesLeft: null });
+    strong.career = { ...strong.career, name: 'Woodswoman', expertIn: ['Axe'] };
     const told = JSON.parse(JSON.stringify(sheetOf(strong))) as UnknownRecord;
     expect(duellist('Ann', told)).toMatchObject({
+      career: { expertIn: ['Axe'] },
       name: 'Ann',
       level: 7,
       isPlayer: false,

@@ -16,6 +16,8 @@ export interface DuelSheet {
   readonly race: string;
   readonly gender: Entity['gender'];
   readonly career: string;
+  /** Not known by the name, if the class is of the player's own making. */
+  readonly expertIn?: readonly Skill[];
   readonly level: number;
   readonly attributes: Attributes;
   readonly skills: Readonly<Record<Skill, number>>;
@@ -31,6 +33,7 @@ export function sheetOf(player: Entity): DuelSheet {
     race,
     gender,
     career: career.name,
+    expertIn: career.expertIn,
     level,
     attributes: byName(ATTRIBUTES, (attribute) => sent(attributeOf(player, attribute), BEST_ATTRIBUTE)),
     skills: byName(SKILLS, (skill) => sent(skillOf(player, skill), BEST_SKILL)),
@@ -54,12 +57,16 @@ function figures<Name extends string>(
 export function duellist(name: string, raw: unknown): Entity {
   const sheet: UnknownRecord = isRecord(raw) ? raw : {};
   const attributes = figures(ATTRIBUTES, sheet['attributes'], BEST_ATTRIBUTE, 50);
+  const career = CLASSES.find((known) => known.name === sheet['career']) ?? CLASSES[0]!;
+  const { expertIn } = sheet;
   const entity = createCharacter(
     {
       name,
       gender: sheet['gender'] === 'female' ? 'female' : 'male',
       race: raceOf({ race: plainText(sheet['race'], 40) }) ?? RACES[0]!,
-      career: CLASSES.find((known) => known.name === sheet['career']) ?? CLASSES[0]!,
+      career: Array.isArray(expertIn)
+        ? { ...career, expertIn: SKILLS.filter((skill) => expertIn.includes(skill)) }
+        : career,
       face: 0,
       attributes,
     },

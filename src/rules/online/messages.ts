@@ -122,6 +122,7 @@ const sheet = v.object({
   race: brief(40),
   gender,
   career: brief(60),
+  expertIn: v.exactOptional(list(v.picklist(SKILLS), SKILLS.length)),
   level: figure,
   attributes: figures<Attribute>(ATTRIBUTES),
   skills: figures<Skill>(SKILLS),
@@ -132,6 +133,8 @@ const blow = v.union([
     weapon: v.nullable(item),
     swing: v.exactOptional(v.picklist(Object.keys(SWINGS) as Swing[])),
     draw: v.exactOptional(within(0, 1)),
+    /** Damage that the attacker's enchanted things add. */
+    sharp: v.exactOptional(figure),
   }),
 ]);
 

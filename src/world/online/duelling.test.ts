@@ -4,6 +4,7 @@ import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { totalOf } from '../../rules/character/attributes';
 import type { SpellRecord } from '../../rules/entity';
 import { powerType } from '../../rules/items/artifacts';
 import { equipItem } from '../../rules/items/equip';
@@ -188,6 +189,20 @@ test('arrows and harmful spells only reach the opponent', () => {
     { spell: { name: 'Fireball' } },
     { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
   ]);
+});
+
+test("the other game calculates a blow with the attacker's enchantments", () => {
+  const hit = vi.fn();
+  const { duelling, player, says, told, agrees, count } = meetBo({ hit, prepare: async () => {} });
+  agrees(false);
+  count();
+  const blade = { ...makeByName('Longsword'), enchantments: [{ type: powerType('Sharp'), param: 5 }] };
+  player.items.push(blade);
+  equipItem(player, blade);
+  duelling.blows.strike(blade, 'side', 2.5);
+  says('duelBlow', told.at(-1) as Body<'duelBlow'>);
+  const { entity } = hit.mock.lastCall![0] as Fighter;
+  expect(totalOf(entity, 'Sharp')).toBe(5);
 });
 
 test.each([

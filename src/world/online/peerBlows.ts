@@ -7,6 +7,7 @@ import { yawOf } from '../../combat/foes/enemySteering';
 import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { PeerRecord } from '../../net/relay/peer';
+import { totalOf } from '../../rules/character/attributes';
 import type { Swing } from '../../rules/combat/blow';
 import { isAtSwingHeight, meleeHitConnects } from '../../rules/combat/knockback';
 import { type ActiveEffect, RANGE, type SpellRecord } from '../../rules/entity';
@@ -74,7 +75,8 @@ export class PeerBlows {
 
   /** Only the other game knows whether the blow wounds, so each one uses up the weapon's poison. */
   #strikeWith(peer: PeerRecord, weapon: ItemRecord | null, how: { swing: Swing } | { draw: number }): void {
-    if (this.#send(peer, { weapon: weapon && readItemRecord(weapon), ...how })) delete weapon?.poison;
+    const sharp = totalOf(this.world.player, 'Sharp');
+    if (this.#send(peer, { weapon: weapon && readItemRecord(weapon), sharp, ...how })) delete weapon?.poison;
   }
 
   /** Whether an opponent is near enough to shoot at the player. */
@@ -114,7 +116,10 @@ export class PeerBlows {
     this.#struckAt.set(id, now);
     const before = new Set(player.entity.activeEffects);
     if ('spell' in blow) stage.strikeBySpell(from, player, blow.spell);
-    else stage.hit(from, player, { weapon: blow.weapon, swing: blow.swing ?? 'side', draw: blow.draw ?? 1 });
+    else {
+      from.sharpen(blow.sharp);
+      stage.hit(from, player, { weapon: blow.weapon, swing: blow.swing ?? 'side', draw: blow.draw ?? 1 });
+    }
     for (const effect of player.entity.activeEffects) {
       // The powers of worn items begin again when one of them breaks.
       const isOwn = before.has(effect) || effect.source.startsWith('worn:');

@@ -2,13 +2,17 @@
 
 import type { Fighter } from '../../combat/battlefield';
 import { FIRST_HUMAN_FOE } from '../../core/codes/foes';
+import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { Entity } from '../../rules/entity';
+import { addEffect } from '../../rules/magic/activeEffects';
 import { duellist } from '../../rules/online/duel';
 import { CONCEALED, type Move, moveOf } from '../../rules/online/frames';
 
 export const PEER_RADIUS = 0.3;
+/** More damage than the best enchantments add together. */
+const MAX_SHARP = 60;
 const FAR_AWAY: Vec3 = [0, -1e6, 0];
 /** Factors on the distances at which foes see and hear a player, by what others see of them. */
 const SNEAKING: readonly Move[] = ['sneak', 'stand', 'sit'];
@@ -61,6 +65,12 @@ export class PeerFighter implements Fighter {
   /** Sets what the HUD shows of their health: a percentage from their own game. */
   showHealth(percent: number): void {
     this.entity.health = Math.max(1, (this.entity.maxHealth * percent) / 100);
+  }
+
+  /** Sets the damage that their enchanted things add to their next blow. */
+  sharpen(points = 0): void {
+    const magnitude = clamp(points, 0, MAX_SHARP);
+    addEffect(this.entity, { kind: 'Sharp', source: 'worn:', name: '', magnitude, minutesLeft: null });
   }
 
   /** Undoes what was calculated for them here: only their own game knows their health. */
