@@ -63,9 +63,17 @@ test('an answer that arrives slowly is read to its end, and one that stops is no
     [2, { ok: false, code: 'offline' }],
   ] as const) {
     const client = new AccountClient(memoryStorage(), slowly(count) as typeof fetch);
-    client.setAddress('https://192.168.0.2');
+    client.setAddress(`https://192.168.0.2/#${KEY}`);
     const asked = client.ask('characters');
     await vi.advanceTimersByTimeAsync(120_000);
     expect(await asked).toMatchObject(answer);
   }
+});
+
+test('a player who cannot reach a new server is told to check the address, if it has no key', async () => {
+  const client = new AccountClient(memoryStorage(), () => Promise.reject(new TypeError('Failed to fetch')));
+  client.setAddress('https://192.168.0.2:4190');
+  expect(await client.ask('guest')).toMatchObject({ code: 'unreached' });
+  client.setAddress(`https://192.168.0.2:4190/#${KEY}`);
+  expect(await client.ask('guest')).toMatchObject({ code: 'offline' });
 });

@@ -192,10 +192,12 @@ export class AccountClient implements AccountService {
     const text = JSON.stringify({ ...body, ...machine, rid: crypto.randomUUID(), protocol: PROTOCOL });
     const sent = rowOf(name).holdsSave && !this.isClosing ? await gzip(text) : text;
     const token = this.session?.token;
+    // On a first visit the player may have left out the key at the end of the address. Browsers do not say why it failed.
+    const unreachable = this.key === '' && !this.session ? 'unreached' : 'offline';
     const post = async () =>
       (await this.#post(address, name, sent)) ??
       (await this.#post(address, name, sent)) ??
-      refused('offline');
+      refused(unreachable);
     let answer = await post();
     // A guest has registered meanwhile, so the device has a new secret.
     if (!answer.ok && answer.code === 'auth' && this.session && this.session.token !== token)
