@@ -79,6 +79,16 @@ test('an accepted bounty is still paid after the save has moved to the clock of 
   expect(away.bounties.hunts()).toEqual([]);
 });
 
+test('a bounty on a band that has moved on leaves the journal with the next one', () => {
+  const { world, bounties } = land(40 * MINUTES_PER_DAY);
+  const read = () => world.boards.sheets.all();
+  read();
+  Object.assign(world.clock, { worldMinutes: 110 * MINUTES_PER_DAY });
+  expect(bounties.hunts().map(({ text }) => text)).toEqual([t('band.movedOn')]);
+  read();
+  expect(bounties.hunts()).toMatchObject([{ text: expect.stringContaining('Aldwick') }]);
+});
+
 test.each([true, false])('a bounty that was read is told as news of the journal: %s', (isWanted) => {
   writeSetting('Gameplay', 'QuestHerald', isWanted);
   const told: string[] = [];

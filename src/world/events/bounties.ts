@@ -104,8 +104,13 @@ export class Bounties implements HuntJournal {
     const camp = this.#campNear(seed, town);
     const band = camp && this.#bandOn(camp);
     if (!camp || !band || this.camps.bandKeys.looted.has(band.key)) return null;
-    if (!this.#accepted.has(seed)) tellNews(t('quest.news.note'));
-    if (!this.#accepted.has(seed)) this.#accepted.set(seed, { town, band: band.key, at: clock.worldMinutes });
+    if (!this.#accepted.has(seed)) {
+      // By now the player could read that they have moved on.
+      for (const [old, taken] of this.#accepted)
+        if (this.#huntedBy(taken)?.isThere === false) this.#accepted.delete(old);
+      tellNews(t('quest.news.note'));
+      this.#accepted.set(seed, { town, band: band.key, at: clock.worldMinutes });
+    }
     noteBand(this.camps.bandKeys.heard, band);
     const { x, y } = streamer.current;
     const way = wayTo(camp.px - x, y - camp.py);
