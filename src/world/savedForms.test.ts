@@ -33,7 +33,9 @@ it.each(['fullHold', 'firstErrand'])('the old save %s is written back unchanged'
 });
 
 it('every section has a name, for the message that it could not be read', () => {
-  expect([...savedForms.keys()].filter((key) => !hasText(`menu.save.part.${key}`))).toEqual([]);
+  // These three have their own readers.
+  const keys = ['character', 'quest', 'scenes', ...savedForms.keys()];
+  expect(keys.filter((key) => !hasText(`menu.save.part.${key}`))).toEqual([]);
 });
 
 interface Walked {
