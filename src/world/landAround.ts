@@ -1,7 +1,7 @@
 /** Builds map pixels for the streamer: the ground in workers, towns from the data folder. */
 
 import { CLIMATE } from '../core/codes/places';
-import { groundArchive, type Season } from '../core/codes/textures';
+import { groundArchive, natureArchive, type Season } from '../core/codes/textures';
 import { runInSlices, type Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
@@ -119,9 +119,11 @@ export class LandWorkshop implements PixelWorkshop {
     const climate = this.#data.maps.getClimateIndex(px, py);
     const archive = plantArchive(climate, foliage);
     const snowy = picture.highest > SNOW_LINE.from ? plantArchive(climate, 'winter') : archive;
-    // Reeds along the shore come from the sea's plants.
-    const shore = picture.wetSquares ? [plantArchive(CLIMATE.Sea, foliage)] : [];
-    await art.showArchives([archive, snowy, ...shore]);
+    // Reeds along the shore come from the sea's plants. Grass has the ground's season, also in spring and autumn.
+    const climates = picture.wetSquares ? [climate, CLIMATE.Sea] : [climate];
+    const season = foliage === 'winter' ? 'winter' : 'summer';
+    const grass = climates.map((one) => natureArchive(one, season));
+    await art.showArchives([archive, snowy, ...grass]);
     return (corner) => art.renderer.createPlants(plants, archive, corner, snowy);
   }
 }
