@@ -44,6 +44,7 @@ export class StagedGroup implements PositionHolder {
   readonly #moving: MovingPart[] = [];
   readonly #actions: PartActions[] = [];
   readonly #standing: Standing[] = [];
+  #flats: Standing | null = null;
   #lights: Light[] = [];
   /** Collider keys of the parts. */
   readonly #buckets: readonly string[];
@@ -70,17 +71,25 @@ export class StagedGroup implements PositionHolder {
     if (statics.length > 0) {
       this.#standing.push(yield* art.renderer.createStatics(statics, () => this.origin, this.options));
     }
+    yield* this.showFlats(this.options.plants);
+    this.#stands = true;
+  }
+
+  /** Replaces the flats that are shown. `plants` is the archive of the blocks' plants. */
+  *showFlats(plants = BLOCK_NATURE_ARCHIVE): Steps<void> {
     const flats: FlatPlacement[] = this.parts.flatMap(({ part, place }) =>
       part.flats.filter(isThing).map(({ archive, record, position }) => ({
-        archive: archive === BLOCK_NATURE_ARCHIVE ? (this.options.plants ?? archive) : archive,
+        archive: archive === BLOCK_NATURE_ARCHIVE ? plants : archive,
         record,
         position: placedPoint(position, place),
         sways: archive === BLOCK_NATURE_ARCHIVE,
         floats: archive === LIGHTS_ARCHIVE && HANGING_LIGHTS.includes(record),
       })),
     );
-    if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
-    this.#stands = true;
+    if (flats.length === 0) return;
+    const shown = yield* this.stage.art.renderer.createFlats(flats, () => this.origin);
+    this.#flats?.release();
+    this.#flats = shown;
   }
 
   meshOf(model: number): CpuMesh {
@@ -198,6 +207,7 @@ export class StagedGroup implements PositionHolder {
 
   set visible(visible: boolean) {
     for (const standing of this.#standing) standing.visible = visible;
+    if (this.#flats) this.#flats.visible = visible;
   }
 
   /** The renderer shifts its own positions. */
@@ -249,6 +259,7 @@ export class StagedGroup implements PositionHolder {
     for (const { key } of this.#moving) collider.removeBucket(key);
     for (const bucket of this.#buckets) collider.removeBucket(bucket);
     for (const standing of this.#standing) standing.release();
+    this.#flats?.release();
   }
 }
 

@@ -2,6 +2,7 @@
 
 import type { LocationRecord, Portal } from '../../assets/records';
 import { INN_BOARDS_ARCHIVE, PLAIN_INN_BOARD } from '../../core/codes/textures';
+import type { Steps } from '../../core/steps';
 import { type MapPixel, type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import { buildingKey } from '../../land/places/buildingKey';
 import type { NamedHouse } from '../../life/towns/signs';
@@ -73,7 +74,7 @@ export class TownStage {
   readonly #standing = new Set<PlannedBlock>();
   /** Scene position of the map pixel's corner, at the town's height; null before the first block is added. */
   corner: MutableVec3 | null = null;
-  readonly #plants: number;
+  #plants: number;
   /** Obstacles in the yards of players by house, in metres from the corner. */
   readonly #inYards = new Map<number, readonly PathPoint[]>();
   /** All obstacles in yards. People walk around them. */
@@ -195,6 +196,13 @@ export class TownStage {
         ...(site && !leadsDown ? { workLock: (work: LockWork) => host.forceBuilding(site, way, work) } : {}),
       }),
     );
+  }
+
+  /** Shows the plants of another season. Their textures must be loaded. */
+  *replant(plants: number): Steps<void> {
+    if (plants === this.#plants) return;
+    this.#plants = plants;
+    for (const group of this.groups) yield* group.showFlats(plants);
   }
 
   get isWhole(): boolean {

@@ -5,6 +5,7 @@ import type { CpuMesh } from '../../assets/records';
 import { GROUND } from '../../core/codes/ground';
 import { ANIMALS_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
+import type { Steps } from '../../core/steps';
 import { list, oneOf, readTable, text, whole } from '../../core/table';
 import { type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { wildernessLayout } from '../../land/wilderness/catalogue';
@@ -65,6 +66,9 @@ export class WildStage implements PositionHolder {
   readonly fires: Vec3[] = [];
   isWhole = false;
   readonly #standing: Standing[] = [];
+  #flats: readonly FlatPlacement[] = [];
+  #shownFlats: Standing | null = null;
+  #plants: number;
   readonly #lights: Light[] = [];
 
   constructor(
@@ -78,6 +82,7 @@ export class WildStage implements PositionHolder {
     private readonly groundAt: (x: number, z: number) => number,
   ) {
     this.origin = [...corner];
+    this.#plants = country.plants;
   }
 
   async prepare(): Promise<void> {
@@ -144,10 +149,26 @@ export class WildStage implements PositionHolder {
       this.#putFlat(row, position, scaleX, flats);
       yield;
     }
-    if (flats.length > 0) {
-      this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
-    }
+    this.#flats = flats;
+    yield* this.#showFlats();
     this.isWhole = true;
+  }
+
+  *#showFlats(): Steps<void> {
+    if (this.#flats.length === 0) return;
+    const shown = yield* this.stage.art.renderer.createFlats(this.#flats, () => this.origin);
+    this.#shownFlats?.release();
+    this.#shownFlats = shown;
+  }
+
+  /** Shows the plants of another season. Their textures must be loaded. */
+  *replant(plants: number): Steps<void> {
+    if (plants === this.#plants) return;
+    this.#flats = this.#flats.map((flat) =>
+      flat.archive === this.#plants ? { ...flat, archive: plants } : flat,
+    );
+    this.#plants = plants;
+    yield* this.#showFlats();
   }
 
   /** Rocks get the local stone texture. */
@@ -175,7 +196,7 @@ export class WildStage implements PositionHolder {
   #putFlat({ kind, record, who }: FlatRow, position: Vec3, scale: number, flats: FlatPlacement[]): void {
     if (kind === 'foe' || kind === 'loot') this.posts.push({ kind, record, who, position });
     if (kind === 'foe' || kind === 'none') return;
-    const archive = kind === 'plant' ? this.country.plants : ARCHIVES[kind];
+    const archive = kind === 'plant' ? this.#plants : ARCHIVES[kind];
     flats.push({ archive, record, position, scale, sways: kind === 'plant' });
     if (kind !== 'light') return;
     if (stationShown(archive, record)) this.fires.push(position);
@@ -242,12 +263,14 @@ export class WildStage implements PositionHolder {
 
   set visible(visible: boolean) {
     for (const standing of this.#standing) standing.visible = visible;
+    if (this.#shownFlats) this.#shownFlats.visible = visible;
   }
 
   release(): void {
     const { collider } = this.stage;
     collider.removeBucket(this.key);
     for (const standing of this.#standing) standing.release();
+    this.#shownFlats?.release();
     for (const light of this.#lights) light.release();
   }
 }

@@ -267,8 +267,19 @@ export class LoadedPixel implements PositionHolder {
     const foliage = this.workshop.foliage();
     const planting = await this.workshop.plant(ground, foliage);
     if (this.#released) return;
-    this.#plantSteps = planting(() => corner(this.px, this.py));
+    this.#plantSteps = this.#plantAll(
+      planting(() => corner(this.px, this.py)),
+      plantArchive(ground.picture.climates[4]!, foliage),
+    );
     this.#foliage = foliage;
+  }
+
+  /** The town and the site may have been built in another season. */
+  *#plantAll(planting: Steps<Standing>, plants: number): Steps<Standing> {
+    const standing = yield* planting;
+    if (this.town) yield* this.town.replant(plants);
+    if (this.wild) yield* this.wild.replant(plants);
+    return standing;
   }
 
   /** Renderer and collider shift their own objects. */
