@@ -1,7 +1,7 @@
 /** Time of day, season and weather above the player, for the renderer and the sounds. */
 
 import * as v from 'valibot';
-import type { WorldClock } from '../core/clock';
+import { playSeconds, type WorldClock } from '../core/clock';
 import { savedForm, section } from '../core/saveSection';
 import { flag } from '../core/schema';
 import type { MapPixel } from '../core/units';
@@ -100,7 +100,9 @@ export class SkyAbove {
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
     const coming = airOver(this.weather, climate, this.omen, this.#target);
     if (!this.held) gatherStorm(coming, this.#approachingStorm);
-    driftAir(environment.air, coming, this.#isSudden ? Infinity : seconds);
+    // Hours that pass at once, as in sleep, change it as much as if they had been played.
+    const passed = playSeconds(Math.abs(clock.worldMinutes - environment.minutes));
+    driftAir(environment.air, coming, this.#isSudden ? Infinity : Math.max(seconds, passed));
     this.#isSudden = false;
     if (this.hidesRain) for (const fall of FALLS) environment.air[fall] = 0;
     environment.minutes = clock.worldMinutes;
