@@ -1,8 +1,11 @@
 import { expect, it, vi } from 'vitest';
 import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio } from '../audio/audio';
+import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
+import { WEATHER, type Weather } from '../land/weather/weather';
 import { Soundscape } from './soundscape';
+import { testWorld } from './testWorld';
 import type { WorldRuntime } from './worldRuntime';
 
 it('has sounds even if the data folder has no songs', async () => {
@@ -22,4 +25,48 @@ it('has sounds even if the data folder has no songs', async () => {
   await vi.waitFor(() => expect(start).toHaveBeenCalled());
   start.mockRestore();
   warn.mockRestore();
+});
+
+it.each<
+  [weather: Weather, ground: 'green' | 'white', hour: number, heard: 'NightLoop' | 'ForestLoop' | null]
+>([
+  ['sunny', 'green', 23, 'NightLoop'],
+  ['sunny', 'white', 23, null],
+  ['snow', 'green', 23, null],
+  ['rain', 'green', 23, null],
+  ['sunny', 'white', 12, 'ForestLoop'],
+  ['snow', 'white', 12, null],
+])('in %s weather on %s land at %i:00, crickets or birds: %s', (weather, ground, hour, heard) => {
+  const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
+  const drawn = new Emitter<[number]>();
+  const sounds = new Soundscape(
+    testWorld({
+      drawn,
+      clock: { hour },
+      body: { pos: [0, 0, 0] },
+      control: { camera: { position: [0, 0, 0], yaw: 0 } },
+      controller: {
+        mode: 'exterior',
+        left: new Emitter(),
+        entered: new Emitter(),
+        scene: {
+          mode: 'exterior',
+          site: null,
+          location: null,
+          stage: { collider: { groundHeight: () => 5 } },
+        },
+      },
+      data: { readFile: () => new Promise<never>(() => {}) },
+      origin: { register: () => () => {} },
+      renderer: { isSnowyAt: () => ground === 'white' },
+      sky: { environment: { air: WEATHER[weather].air, seconds: 0, submerged: false } },
+    }),
+  );
+  drawn.emit(1);
+  const loops = playing.mock.calls.map(([, sound]) => sound);
+  expect(loops.filter((sound) => sound === SOUND.NightLoop || sound === SOUND.ForestLoop)).toEqual(
+    heard ? [SOUND[heard]] : [],
+  );
+  sounds.end();
+  vi.restoreAllMocks();
 });

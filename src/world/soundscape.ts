@@ -14,7 +14,7 @@ import { BIRDS, SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
-import { type Air, FALLS, type Fall } from '../land/weather/weather';
+import { type Air, FALLS, type Fall, fallIn } from '../land/weather/weather';
 import { readSounds } from '../systems/data/fallbackSounds';
 import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
@@ -53,11 +53,15 @@ const CAVES: ReadonlySet<number> = new Set([
 /** Null if it falls silently. */
 const FALL_SOUNDS: Readonly<Record<Fall, number | null>> = { rain: SOUND.RainLoop, snow: null };
 
+/** Rain or snow that is heard, and silences birds and crickets, from 0 to 1. */
+const LEAST_FALL = 0.2;
+const isDry = (air: Air): boolean => fallIn(air) <= LEAST_FALL;
+
 /** Audible rain or snow. `strength` is 0 to 1. */
 const audibleFalls = (air: Air) =>
   FALLS.flatMap((fall) => {
     const sound = FALL_SOUNDS[fall];
-    return sound !== null && air[fall] > 0.2 ? [{ sound, strength: air[fall] }] : [];
+    return sound !== null && air[fall] > LEAST_FALL ? [{ sound, strength: air[fall] }] : [];
   });
 
 /** Greatest volume of rain inside a building. */
@@ -188,10 +192,11 @@ export class Soundscape {
     const sea = this.#seaAround(control.camera.position);
     if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     if (sea === 'all') return layers;
-    if (!this.#isDay && falls.length === 0 && getPref('nightCrickets'))
-      layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
+    const [x, , z] = body.pos;
+    const hasCrickets = isDry(air) && getPref('nightCrickets') && !this.world.renderer.isSnowyAt(x, z);
+    if (!this.#isDay && hasCrickets) layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
     else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
-    else if (this.#isDay && falls.length === 0) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
+    else if (this.#isDay && isDry(air)) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     return layers;
   }
 
@@ -218,7 +223,7 @@ export class Soundscape {
     this.#untilCall -= seconds;
     if (this.#untilCall > 0) return;
     const { controller, sky, control } = this.world;
-    const dry = audibleFalls(sky.environment.air).length === 0;
+    const dry = isDry(sky.environment.air);
     const birdsSing = controller.mode === 'exterior' && this.#isDay && dry;
     this.#untilCall = birdsSing ? 2 + Math.random() * 9 : 6 + Math.random() * 16;
     let calls: readonly number[] = [];
