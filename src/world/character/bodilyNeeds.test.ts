@@ -3,6 +3,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { WEATHER } from '../../land/weather/weather';
 import { makeByName } from '../../rules/items/makeItem';
 import { SPOILT } from '../../rules/survival/food';
+import { ensureSurvival } from '../../rules/survival/survivalRecord';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeModSetting } from '../../systems/settings/modSettings';
@@ -36,6 +37,30 @@ it('food in the pack ages during a journey', () => {
   switches.needs = 'boons';
   needs.travelled(50_000, true);
   expect(player.items[0]?.foodStage).toBe(SPOILT);
+  needs.end();
+});
+
+it.each([
+  ['on the bare ground', false],
+  ['in a tent', true],
+])('asleep %s in the rain, the player stays dry: %s', (_, inTent) => {
+  const player = testCharacter();
+  const world = testWorld({
+    player,
+    clock: { ownMinutes: 0, worldMinutes: 0, hour: 23 },
+    body: { pos: [0, 5, 0], eye: [0, 6, 0], isPlayerSwimming: false, groundKey: 'road' },
+    controller: {
+      mode: 'exterior',
+      scene: { waterAt: () => null, stage: { collider: { raycast: () => 0 } } },
+    },
+    sky: { environment: { air: WEATHER.rain.air } },
+    climateHere: () => CLIMATE.Woodlands,
+  });
+  const needs = new BodilyNeeds(world);
+  switches.needs = 'boons';
+  needs.inTent = inTent;
+  needs.pass(0, 60);
+  expect(ensureSurvival(player, 60).wet === 0).toBe(inTent);
   needs.end();
 });
 

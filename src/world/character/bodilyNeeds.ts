@@ -31,6 +31,8 @@ const RULES = 'climatesCalories';
 export class BodilyNeeds {
   /** The player sleeps beside a campfire. */
   byFire = false;
+  /** The player sleeps in a tent. */
+  inTent = false;
   /** In the open: a fire is near enough, and the sun does not reach the player. Updated once per game minute. */
   #isWarmed = false;
   #isShaded = false;
@@ -59,7 +61,7 @@ export class BodilyNeeds {
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: clock.hour,
       rain: fallIn(air),
-      sheltered: controller.mode !== 'exterior',
+      sheltered: controller.mode !== 'exterior' || this.inTent,
       shaded: this.#isShaded,
       inWater: body.isPlayerSwimming,
       byFire: this.byFire || this.#isWarmed,

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
 import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
 import type { Company } from '../company/company';
@@ -20,9 +21,9 @@ vi.mock('./camp', () => ({
 it.each([
   ['rest', 1],
   ['loiter', 0],
-] as const)('riders who %s get off their horse: %d', (kind, times) => {
+] as const)('riders who %s get off their horse and into their tent: %d', (kind, times) => {
   const world = testWorld({
-    player: testCharacter(),
+    player: testCharacter({ items: [makeByName('Tent')] }),
     clock: { ownMinutes: 0 },
     body: { isPlayerSwimming: false, grounded: true, groundKey: 'road' },
     controller: { mode: 'exterior', entered: new Emitter(), scene: { site: null } },
@@ -31,10 +32,11 @@ it.each([
   world.sea.leaveHelm.answer('helm', () => false);
   const dismount = vi.fn();
   world.mount.dismount.answer('riding', dismount);
+  const life = { needs: {} } as PlayerLife;
   const resting = new Resting(
     world,
     {} as Fights,
-    { needs: {} } as PlayerLife,
+    life,
     {} as TownLedger,
     { restRefusal: null } as Company,
     {} as Arena,
@@ -47,4 +49,5 @@ it.each([
   resting.open();
   host!.begin(kind, 8);
   expect(dismount).toHaveBeenCalledTimes(times);
+  expect(life.needs.inTent).toBe(times > 0);
 });

@@ -198,6 +198,7 @@ export class Resting {
     }
     const getUp = () => {
       this.life.needs.byFire = false;
+      this.life.needs.inTent = false;
       this.#camp.settle();
       this.finished();
     };
@@ -237,6 +238,7 @@ export class Resting {
         if (kind === 'rest') world.mount.dismount();
         if (kind === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
         life.needs.byFire = camps && kind === 'rest';
+        life.needs.inTent = terms.tent === true && kind === 'rest';
         if (life.needs.byFire) this.#camp.open();
       },
       hour: () => {
