@@ -38,6 +38,9 @@ const SKIES: Readonly<Record<Climate, Skies>> = {
   [CLIMATE.Woodlands]: { wet: 0.9, fog: 0.8, snow: true },
   [CLIMATE.Moor]: { wet: 1.1, fog: 1.4, snow: true },
 };
+/** Whether a climate has snow in winter. */
+export const hasSnow = (climate: Climate): boolean => SKIES[climate].snow;
+
 /** Size of a storm, shower or fog bank in a climate, relative to the normal one. */
 const sizeOf = (kind: WeatherFeatureKind, { wet, fog }: Skies): number =>
   kind === 'fog' ? fog : kind === 'storm' ? wet * 0.7 : wet;

@@ -4,7 +4,9 @@
  */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
-import { hasAmbientTexts } from '../../land/weather/weather';
+import { hasSnow } from '../../land/weather/chooseWeather';
+import { seasonAt } from '../../land/weather/season';
+import { hasAmbientTexts, WEATHER } from '../../land/weather/weather';
 import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
@@ -26,6 +28,10 @@ const LANDS = {
   [CLIMATE.Woodlands]: 'woodlands',
   [CLIMATE.Moor]: 'moor',
 } as const satisfies Record<Climate, string>;
+
+/** Lines of sunlight or stars, and of what snow covers. */
+const NEED_CLEAR_SKY: readonly string[] = ['night.0', 'dusk.0', 'desert.3', 'woodlands.2'];
+const NEED_GREEN_LAND: readonly string[] = ['highlands.0', 'steppe.0', 'steppe.3', 'woodlands.2'];
 
 export class AmbientText {
   readonly #line: AmbientLine;
@@ -58,8 +64,16 @@ export class AmbientText {
 
   /** Picks a line that differs from the last one. */
   #choose(): string {
-    const choice = this.#kindsHere().flatMap((kind) => LINES.map((line) => t(`ambient.${kind}.${line}`)));
-    const fresh = choice.filter((text) => text !== this.#last);
+    const { world } = this;
+    const isClear = WEATHER[world.sky.weather].air.cloudCover < 1;
+    const isWhite = seasonAt(world.clock.worldMinutes) === 'winter' && hasSnow(world.climateHere());
+    const lines = this.#kindsHere().flatMap((kind) => LINES.map((line) => `${kind}.${line}` as const));
+    const fresh = lines
+      .filter(
+        (line) => (isClear || !NEED_CLEAR_SKY.includes(line)) && !(isWhite && NEED_GREEN_LAND.includes(line)),
+      )
+      .map((line) => t(`ambient.${line}`))
+      .filter((text) => text !== this.#last);
     this.#last = fresh[Math.floor(Math.random() * fresh.length)]!;
     return this.#last;
   }

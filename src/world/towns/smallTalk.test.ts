@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BUILDING } from '../../core/codes/places';
+import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
@@ -120,4 +120,15 @@ test('strangers and the family each speak of what the player has become', () => 
   expect(linesOf()).toContain(greet(stranger));
   expect(linesOf('.family')).toContain(homeGreeting());
   expect(world.talk.greeting.first(standing(stranger))).toBeNull();
+});
+
+test.each([
+  [CLIMATE.Woodlands, true],
+  [CLIMATE.Jungle, false],
+])('in the first month people of climate %i speak of ice: %s', (climate, isCold) => {
+  const world = testWorld({ clock: { worldMinutes: 0 }, climateHere: () => climate });
+  new SmallTalk(world);
+  const heard = Array.from({ length: 50 }, (_, seed) => world.talk.rumour.first(seededRandom(seed)));
+  expect(heard.includes(t('talk.month.0'))).toBe(isCold);
+  expect(heard).toContain(t('talk.month.0.1'));
 });

@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
+import { hasSnow } from '../../land/weather/chooseWeather';
 import { DAYS_PER_YEAR, monthAt } from '../../land/weather/season';
 import { FALLS, WEATHER } from '../../land/weather/weather';
 import { type Deed, isRecentKilling, type ToldDeed } from '../../life/towns/deeds';
@@ -27,6 +28,7 @@ import type { Uses } from '../uses';
 type World = Uses<
   | 'living'
   | 'buildingName'
+  | 'climateHere'
   | 'clock'
   | 'controller'
   | 'location'
@@ -62,6 +64,9 @@ const wordsOn = ({ name, gender }: Parent) => ({ name, parent: gender === 'male'
 /** Voices of people who work indoors, and do not talk about the weather and the fields. */
 const INDOOR_VOICES: readonly Voice[] = ['noble', 'clerk', 'mage', 'fighter', 'shadow'];
 
+/** What they say of a month with ice and snow. */
+const FROSTY: readonly string[] = ['talk.month.0', 'talk.month.1.1', 'talk.month.2', 'talk.month.11.1'];
+
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
   /** What somebody has remarked on since the game was loaded. */
@@ -71,9 +76,7 @@ export class SmallTalk {
 
   constructor(private readonly world: World) {
     world.talk.rumour.answer('month', (random, voice) =>
-      voice && INDOOR_VOICES.includes(voice)
-        ? null
-        : tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
+      voice && INDOOR_VOICES.includes(voice) ? null : this.#ofMonth(random),
     );
     const { greeting, relation, isCourted } = world.talk;
     greeting.answer('remark', (person) =>
@@ -81,6 +84,14 @@ export class SmallTalk {
         ? null
         : this.#remark(person, 'family', Math.random),
     );
+  }
+
+  #ofMonth(random: RandomSource): string {
+    const { world } = this;
+    const isCold = hasSnow(world.climateHere());
+    const lines = wordingsOf(`talk.month.${monthAt(world.clock.worldMinutes)}`);
+    const fitting = lines.filter((line) => isCold || !FROSTY.includes(line));
+    return t(pick(random, fitting));
   }
 
   #speaker(person: StandingPerson, { look }: Person): Speaker {
