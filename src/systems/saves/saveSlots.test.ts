@@ -86,6 +86,14 @@ describe('save slots', () => {
     expect(slots.freeSlot()).toBe(4);
   });
 
+  it('are not free while their save cannot be read, for example on a sleeping drive', () => {
+    const storage = memoryStorage();
+    new SaveSlots(storage).write(1, ada, {});
+    const asleep = new SaveSlots({ ...storage, getItem: () => null });
+    expect(asleep.freeSlot()).toBe(2);
+    expect(asleep.list()).toMatchObject([{ slot: 1, info: undefined }]);
+  });
+
   it('are listed without reading whole saves, unless one was cut or copied in by hand', () => {
     const storage = memoryStorage();
     const slots = new SaveSlots(storage);

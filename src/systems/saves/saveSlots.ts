@@ -151,14 +151,21 @@ export class SaveSlots {
     return text === null ? { ok: false, fault: 'missing' } : readSave(text);
   }
 
-  /** All slots with a save: newest first, unreadable ones last. */
-  list(): readonly SlotEntry[] {
+  /** Slots with a save, even if it cannot be read. */
+  private taken(): readonly number[] {
     const slots: number[] = [];
-    for (let index = 0; index < this.storage.length(); index++) {
+    const count = this.storage.length();
+    for (let index = 0; index < count; index++) {
       const key = this.storage.key(index);
       const slot = key?.startsWith(SAVE_PREFIX) ? key.slice(SAVE_PREFIX.length) : '';
       if (/^(0|[1-9]\d{0,8})$/.test(slot)) slots.push(Number(slot));
     }
+    return slots;
+  }
+
+  /** All slots with a save: newest first, unreadable ones last. */
+  list(): readonly SlotEntry[] {
+    const slots = this.taken();
     const ends = this.storage.saveEnds?.() ?? {};
     const entries = slots.map((slot) => this.entry(slot, ends[SAVE_PREFIX + slot]));
     entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
@@ -251,7 +258,7 @@ export class SaveSlots {
   }
 
   isFree(slot: number): boolean {
-    return !this.writing.has(slot) && this.storage.getItem(SAVE_PREFIX + slot) === null;
+    return !this.writing.has(slot) && !this.taken().includes(slot);
   }
 
   private writeInfo(slot: number, info: SaveInfo): void {
