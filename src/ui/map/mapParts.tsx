@@ -24,7 +24,7 @@ export function PlaceSearch(props: {
         label={t('travel.search')}
         words={search.value}
         onInput={(words) => (search.value = words)}
-        onEnter={(field) => field.parentElement?.querySelector('button')?.click()}
+        onEnter={(field) => field.parentElement?.querySelector<HTMLElement>('button:enabled')?.click()}
       />
       {children}
     </div>

@@ -81,6 +81,7 @@ const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) 
   ALWAYS_SHOWN.includes(kind) || !hidden[kind];
 
 const distance = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
+const isAt = (pixel: MapPixel, place: MapPlace) => distance(place.pixel, pixel) === 0;
 
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
   const { here, atlas } = host;
@@ -95,20 +96,18 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     return marked.value ? [...seen, marked.value] : seen;
   }).value;
   const near = useComputed(() =>
-    host.places
-      .filter((place) => distance(place.pixel, here) > 0)
-      // The quest's goal first, then the nearest places.
-      .sort(
-        (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
-      ),
+    // The quest's goal first, then the nearest places.
+    [...host.places].sort(
+      (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
+    ),
   );
   /** Only other regions are named in the list. */
   const ownRegion = near.value.find(({ isGoal }) => !isGoal)?.region;
-  // The search also finds what the legend hides.
+  // The search also finds what the legend hides, and the place where the player is.
   const listed = useComputed(() =>
     search.value.trim()
       ? findPlaces(near.value, search.value)
-      : near.value.filter((place) => isShown(place, hidden.value)).slice(0, MAX_LISTED),
+      : near.value.filter((place) => !isAt(here, place) && isShown(place, hidden.value)).slice(0, MAX_LISTED),
   ).value;
   const set = (by: Partial<JourneyChoices>) => {
     options.value = { ...options.value, ...by };
@@ -226,6 +225,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                     type="button"
                     class="choosable row"
                     data-first={index === 0 ? '' : undefined}
+                    disabled={isAt(here, place)}
                     onClick={() => (chosen.value = place)}
                   >
                     <span class="label">{place.name}</span>

@@ -24,7 +24,7 @@ import type { SheetHost } from '../../ui/character/sheetHost';
 import { showPickupFeedCards } from '../../ui/hud/pickupFeed';
 import type { QuickShelf } from '../../ui/hud/quickKeys';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
-import { itemLabel, itemName } from '../../ui/inventory/itemWords';
+import { itemLabel } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
@@ -62,8 +62,9 @@ const asHaul = (item: ItemRecord): Haul => ({ key: item.name, haul: item, count:
 
 /** Shows what was taken: as cards at the side, or as a line of text. */
 function showHaul(taken: readonly Haul[]): void {
-  if (taken.length > 0 && !showPickupFeedCards(taken))
-    hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)) }));
+  if (taken.length === 0 || showPickupFeedCards(taken)) return;
+  const things = taken.map(({ haul, count }) => itemLabel({ ...haul, stackCount: count }));
+  hudText(t('combat.taken', { things }));
 }
 
 export class PlayerWindows {
