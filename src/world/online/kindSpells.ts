@@ -24,11 +24,12 @@ import { peerInAim } from './peerInAim';
 
 /** Range in metres of a touch, of a thrown spell, and of one around its caster. */
 const [TOUCH_M, THROW_M, AREA_M] = [2.6, 30, 5];
-/** Milliseconds between two spells that the player accepts from others. */
+/** Milliseconds between two spells that the player accepts from the same caster. */
 const MIN_INTERVAL_MS = 250;
 
 export class KindSpells {
-  #tookAt = 0;
+  /** When each caster's last spell was accepted: two friends may heal the player at the same moment. */
+  readonly #tookAt = new Map<string, number>();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -107,10 +108,15 @@ export class KindSpells {
     const { world, client, party } = this;
     const peer = client.peers.get(from);
     const now = performance.now();
-    if (!peer?.feet || now - this.#tookAt < MIN_INTERVAL_MS || world.combat.isPlayerDown()) return;
+    if (
+      !peer?.feet ||
+      now - (this.#tookAt.get(from) ?? -Infinity) < MIN_INTERVAL_MS ||
+      world.combat.isPlayerDown()
+    )
+      return;
     if (!party.isMate(from) && !readSetting('Peers', 'Spells')) return;
     if (flatDistance(peer.feet, world.body.pos) > THROW_M + AREA_M) return;
-    this.#tookAt = now;
+    this.#tookAt.set(from, now);
     const caster = new PeerFighter(peer, { level: peer.look?.level }).entity;
     applySpell(caster, world.player, spell);
     world.playAt(SOUND.SpellBlast, world.body.eye, 0.4);
