@@ -228,7 +228,7 @@ export class OnlineWorld {
     );
     this.#trading = features.add(new Trading(world, work, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
-    this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.growSeals));
+    this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.setLevel));
     this.#spoils = features.add(new Spoils(world, this.#service, character, settle));
     this.#duelling = features.add(
       new Duelling(

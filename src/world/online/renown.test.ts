@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -6,6 +6,21 @@ import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
 import { Renown } from './renown';
+
+const showNewsCard = vi.hoisted(() => vi.fn());
+vi.mock('../../ui/hud/newsCard', () => ({ showNewsCard }));
+
+test('the first report of a session shows a new level', async () => {
+  const world = testWorld({ playedFrame: new Emitter<[number]>(), player: testCharacter() });
+  const client = { notice: new Emitter(), sendRenown: () => {} } as unknown as RareziSessionClient;
+  const service = { ask: async () => ({ ok: true, level: 3 }) } as unknown as AccountService;
+  const renown = new Renown(world, client, service, 'ada');
+  renown.setLevel(2);
+  renown.count('gates');
+  await renown.report();
+  expect(showNewsCard).toHaveBeenCalledOnce();
+  renown.end();
+});
 
 test('seals grow with the renown level from the service, and are inactive in the next game', async () => {
   const playedFrame = new Emitter<[number]>();

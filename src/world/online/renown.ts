@@ -33,6 +33,7 @@ function showHonour(kind: 'title' | 'aura', text: string): void {
 export class Renown {
   #deeds = { ...NO_DEEDS };
   #wait = REPORT_INTERVAL_S;
+  /** 0 until the service has told it. */
   #level = 0;
   /** The hour in which the player was told about the hourly limit. */
   #cappedIn = 0;
@@ -70,10 +71,14 @@ export class Renown {
     this.#deeds[deed]++;
   };
 
-  /** Seals on the player's weapons depend on the renown level. Ignores answers that arrive after the end. */
-  readonly growSeals = (renown: number): void => {
-    if (this.#hasEnded || switches.renown === renown) return;
-    switches.renown = renown;
+  /**
+   * Sets the renown level, on which the seals on the player's weapons depend. Ignores answers that arrive after the end.
+   */
+  readonly setLevel = (level: number): void => {
+    if (this.#hasEnded) return;
+    this.#level = level;
+    if (switches.renown === level) return;
+    switches.renown = level;
     reapplyHeldEnchantments(this.world.player);
   };
 
@@ -93,8 +98,7 @@ export class Renown {
     const level = Number(answer['level']) || 1;
     if (level !== this.#level) this.client.sendRenown();
     if (this.#level > 0 && level > this.#level) showRisen(level, starsAt(level) - starsAt(this.#level));
-    this.#level = level;
-    this.growSeals(level);
+    this.setLevel(level);
     const earned = answer['auras'];
     for (const aura of AURAS)
       if (Array.isArray(earned) && earned.includes(aura))
@@ -107,7 +111,7 @@ export class Renown {
 
   end(): void {
     void this.report();
-    this.growSeals(0);
+    this.setLevel(0);
     this.#hasEnded = true;
     for (const undo of this.#undo) undo();
   }
