@@ -102,7 +102,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     ),
   );
   /** Only other regions are named in the list. */
-  const ownRegion = near.value.find(({ isGoal }) => !isGoal)?.region;
+  const ownRegion = near.value.find(({ isGoal, region }) => !isGoal && region)?.region;
   // The search also finds what the legend hides, and the place where the player is.
   const listed = useComputed(() =>
     search.value.trim()
