@@ -170,11 +170,14 @@ export function strikesFrom(battle: Battle, { reach }: Unit, from: Cell, to: Cel
   const steps = Math.max(Math.abs(dx), Math.abs(dy));
   if (steps > RANGE) return false;
   for (let step = 1; step < steps; step++) {
-    const cell = {
-      col: Math.round(from.col + (dx * step) / steps),
-      row: Math.round(from.row + (dy * step) / steps),
-    };
-    if ('#o'.includes(groundAt(battle, cell))) return false;
+    const [col, row] = [from.col + (dx * step) / steps, from.row + (dy * step) / steps];
+    // A line along the edge between two cells needs one of them free. Rounding would choose one, and another one in the
+    // mirrored view of the other player.
+    const cells = [
+      { col: Math.ceil(col - 0.5), row: Math.ceil(row - 0.5) },
+      { col: Math.floor(col + 0.5), row: Math.floor(row + 0.5) },
+    ];
+    if (cells.every((cell) => '#o'.includes(groundAt(battle, cell)))) return false;
   }
   return true;
 }

@@ -34,6 +34,26 @@ test('walls, pillars and water stop a piece, but water does not stop a shot', ()
   }
 });
 
+test('a shot is possible in the mirrored view of the other player, too', () => {
+  const archer = unitOf('archer');
+  const rows = ['..o..o..o..', EMPTY, '..o..o..o..', EMPTY, '..o..o..o..', EMPTY, '...#.#.#...'];
+  const [seen, mirrored] = [
+    battle([], rows),
+    battle(
+      [],
+      rows.map((row) => [...row].reverse().join('')),
+    ),
+  ];
+  const cells = Array.from({ length: 77 }, (_, at) => ({ col: at % 11, row: Math.floor(at / 11) }));
+  const turned = ({ col, row }: (typeof cells)[number]) => ({ col: 10 - col, row });
+  const differs = cells.flatMap((from) =>
+    cells.filter(
+      (to) => strikesFrom(seen, archer, from, to) !== strikesFrom(mirrored, archer, turned(from), turned(to)),
+    ),
+  );
+  expect(differs).toEqual([]);
+});
+
 test('an action that is not allowed is refused and costs nothing', () => {
   const game = battle([
     fighter(1, 0, 'orc', 0, 0, 30),
