@@ -172,8 +172,10 @@ export class BrowserRuntime implements DesktopRuntime {
       return;
     }
     if (keys === MENU_KEY) {
-      const choice = await window.overlay.menuBar(this.menus);
-      const item = choice && this.menus[choice[0]]?.items[choice[1]];
+      // An update that arrives while the menu is open adds entries to the next one.
+      const { menus } = this;
+      const choice = await window.overlay.menuBar(menus);
+      const item = choice && menus[choice[0]]?.items[choice[1]];
       if (item) await this.choose(item, window);
       return;
     }
