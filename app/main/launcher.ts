@@ -23,6 +23,7 @@ import { PAGE_WORDS, viewOf } from '../lib/launcherView';
 import { runCommand } from '../runtime/runCommand';
 import type { ShellWindow } from '../runtime/runtime';
 import { loadNews } from '../updates/newsCache';
+import { isNewer } from '../updates/versions';
 import { currentLanguage, translated } from '../words';
 import { createGameWindow, noGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
@@ -43,6 +44,9 @@ function firstState(shell: Shell): LauncherState {
     Object.keys(config).length > 0 && config.lastPlayed === undefined && config.launcherSeen !== true;
   if (config.launcherSeen !== true) file.change({ launcherSeen: true });
   const heard = loadNews(shell.storageRoot);
+  const newest = heard[0]?.version ?? '0.0.0';
+  // A copy that was installed by hand may be newer than the service's last list.
+  const included = loadNews(runtime.facts.appFolder).filter(({ version }) => isNewer(version, newest));
   return initialState({
     current: updates.gameVersion,
     transport: updates.transport,
@@ -53,8 +57,7 @@ function firstState(shell: Shell): LauncherState {
     savedDir: file.kelth2Path,
     province: shell.province,
     inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
-    // Until the first list has arrived, shows the news included in this copy.
-    news: heard.length > 0 ? heard : loadNews(runtime.facts.appFolder),
+    news: [...included, ...heard],
     lastPlayed: config.lastPlayed,
     returning,
     installFailedFor: attempt.failed,

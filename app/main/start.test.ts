@@ -256,6 +256,20 @@ test('a build does not change the page that is open, only the next one', async (
   expect(part()).toMatchObject({ file: path.join(root, 'second', 'part.js') });
 });
 
+test('the launcher shows the notes that came with this copy before those loaded earlier', async () => {
+  keep({ updateCheck: false });
+  const runtime = new FakeRuntime();
+  const write = (folder: string, ...versions: string[]) =>
+    writeFileSync(
+      path.join(folder, 'news.json'),
+      JSON.stringify({ items: versions.map((version) => ({ version, text: `Notes of ${version}` })) }),
+    );
+  write(root, '0.2.0', '0.1.0');
+  write(runtime.facts.appFolder, '0.3.0', '0.2.0');
+  const { view } = await start(runtime);
+  expect(view().news.items.map(({ version }) => version)).toEqual(['0.3.0', '0.2.0', '0.1.0']);
+});
+
 test('a launcher button opens only known addresses', async () => {
   const runtime = new FakeRuntime();
   const { act } = await start(runtime);
