@@ -28,7 +28,7 @@ export function gameNavigationRule(address: string): Verdict {
 }
 
 export interface GameWindowOptions {
-  /** Called once the game is visible, so that the launcher can close. */
+  /** Called once the game is visible, or was closed before, so that the launcher can close. */
   readonly onShown?: () => void;
   /** Parameters for the page, as the query of its URL. */
   readonly query?: string;
@@ -147,6 +147,8 @@ export async function createGameWindow(
         // Opens the new window before the runtime notices that none is open.
         if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
         else if (crashed) void offerRestart(shell, handOver).catch(() => shell.runtime.quit());
+        // The player has closed it while it loaded. Otherwise the launcher would wait forever.
+        else if (window) handOver.onShown?.();
       },
       message: (message) =>
         withWindow((game) => {

@@ -319,7 +319,8 @@ export class Launcher implements OpenLauncher {
     this.dispatch({ type: 'launching' });
     shell.config.change({ lastPlayed: shell.updates.gameVersion });
     const onShown = () => {
-      if (this.isOpen) this.cancelAndRelease();
+      if (!this.isOpen) return;
+      this.cancelAndRelease();
       this.window?.destroy();
     };
     createGameWindow(shell, { onShown }).catch((error: Error) => {

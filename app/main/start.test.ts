@@ -136,6 +136,17 @@ test('closing the launcher while the game loads also closes the game', async () 
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
 });
 
+test('closing the game while it loads also closes the launcher', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime();
+  const { shell, act, view } = await start(runtime);
+  await vi.waitFor(() => expect(view().play.enabled).toBe(true));
+  act('play');
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  (shell.gameWindow as FakeWindow).close();
+  expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
+});
+
 test('a game that crashes before it is visible restarts, and the launcher still closes for it', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();
