@@ -6,6 +6,7 @@ import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { type Currency, MARKET_VIEWS, MAX_ORDERED, type MarketView } from '../../rules/online/market';
 import type { Wanted } from '../../rules/online/wanted';
+import { searchable } from '../../text/searchable';
 import type { OwnBody } from './accountService';
 
 /** A row on a market board. */
@@ -151,12 +152,12 @@ export function searchListings<Row extends Pick<Listing, 'item' | 'owner' | 'map
   query: string,
   { nameOf = () => '', townOf = () => '' }: SearchWords = {},
 ): readonly Row[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = searchable(query).split(/\s+/).filter(Boolean);
   if (words.length === 0) return rows;
   return rows.filter((row) => {
     let text = '';
     try {
-      text = `${nameOf(row.item)} ${row.owner} ${row.map === null ? '' : townOf(row.map)}`.toLowerCase();
+      text = searchable(`${nameOf(row.item)} ${row.owner} ${row.map === null ? '' : townOf(row.map)}`);
     } catch {
       // Items without a name are never found.
     }

@@ -20,6 +20,7 @@ import { makeItem } from '../../rules/items/makeItem';
 import { forgeOf } from '../../rules/loot/reforge';
 import { nounFor, thingName } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
+import { searchable } from '../../text/searchable';
 import { askAmount } from '../inventory/askAmount';
 import { buyersText } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -78,10 +79,10 @@ export function StoresPage({
   const order = useSignal<Order>('Name');
   const redraw = useSignal(0);
   void redraw.value;
-  const wanted = search.value.trim().toLocaleLowerCase();
+  const wanted = searchable(search.value.trim());
   const stored = lying(goods.stores);
   const shown = stored
-    .filter(({ material }) => thingName(material.name).toLocaleLowerCase().includes(wanted))
+    .filter(({ material }) => searchable(thingName(material.name)).includes(wanted))
     .sort(ORDERS[order.value]);
   const done = (line: string) => {
     showMessage(line);

@@ -3,6 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { CpuMesh } from '../../assets/records';
 import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
+import { searchable } from '../../text/searchable';
 import { Picture } from '../parts/picture';
 import { Card, Cards } from '../parts/pieces';
 import { SearchField } from '../parts/searchField';
@@ -52,7 +53,7 @@ interface Filter {
 }
 
 function suits({ piece, name, kept, size, use }: Offer, filter: Filter): boolean {
-  if (!name.toLowerCase().includes(filter.search.trim().toLowerCase())) return false;
+  if (!searchable(name).includes(searchable(filter.search.trim()))) return false;
   if (filter.type !== 'all' && piece.type !== filter.type) return false;
   if (filter.size !== 'all' && size >= LARGE_M !== (filter.size === 'large')) return false;
   if (filter.has === 'kept') return kept > 0;

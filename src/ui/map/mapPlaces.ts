@@ -1,6 +1,7 @@
 /** Places of the world map, and searching them by name. */
 
 import type { MapPixel } from '../../core/units';
+import { searchable } from '../../text/searchable';
 
 export type PlaceKind = 'dungeons' | 'temples' | 'homes' | 'towns' | 'spots' | 'mates';
 
@@ -57,14 +58,12 @@ export function findPlaces<Place extends Pick<MapPlace, 'name' | 'storedName'>>(
   text: string,
   limit = MAX_RESULTS,
 ): readonly Place[] {
-  const wanted = text.trim().toLocaleLowerCase();
+  const wanted = searchable(text.trim());
   if (!wanted) return [];
   const matches = places
     .map((place) => {
       const { name, storedName = name } = place;
-      const match = Math.max(
-        ...[name, storedName].map((text) => relevance(text.toLocaleLowerCase(), wanted)),
-      );
+      const match = Math.max(...[name, storedName].map((text) => relevance(searchable(text), wanted)));
       return { place, match };
     })
     .filter(({ match }) => match > 0.3)

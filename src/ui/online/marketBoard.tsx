@@ -28,6 +28,7 @@ import {
 import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
 import { addressText, labelled } from '../../text/compose';
+import { searchable } from '../../text/searchable';
 import { listText } from '../../text/textManager';
 import { leftText } from '../crafts/stationWords';
 import { ItemPicture } from '../inventory/itemRow';
@@ -66,7 +67,9 @@ const NO_FILTERS = { family: '', tier: null, material: null, query: '' } as cons
 
 /** In the player's language, kinds have other names than at the service. */
 const kindsNamed = (word: string): number[] =>
-  ITEM_TEMPLATES.filter(({ name }) => thingName(name).toLowerCase().includes(word)).map(({ index }) => index);
+  ITEM_TEMPLATES.filter(({ name }) => searchable(thingName(name)).includes(searchable(word))).map(
+    ({ index }) => index,
+  );
 
 const wordsIn = (query: string, host: MarketHost) =>
   query

@@ -3,6 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { TONES } from '../../rules/talk/tones';
+import { searchable } from '../../text/searchable';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicTalk } from '../classic/classicTalk';
 import { TALK_ART } from '../classic/folderArt';
@@ -29,7 +30,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
   const search = useSignal({ in: open, words: '' });
   const isLong = topics.length > MAX_UNSEARCHED;
   const words = isLong && search.value.in === open ? search.value.words : '';
-  const shown = topics.filter(({ label }) => label.toLowerCase().includes(words.toLowerCase()));
+  const shown = topics.filter(({ label }) => searchable(label).includes(searchable(words)));
   const askNumber = useRef((_index: number) => {});
   askNumber.current = (index) => {
     const topic = shown[index];

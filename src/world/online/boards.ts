@@ -6,6 +6,7 @@ import { accountClient } from '../../net/account/accountClient';
 import type { AccountService } from '../../net/account/accountService';
 import type { Deal } from '../../rules/online/trade';
 import { accountOf, deposit } from '../../rules/property/accounts';
+import { searchable } from '../../text/searchable';
 import { t } from '../../text/textManager';
 import { showMarket } from '../../ui/online/marketBoard';
 import type { Work } from '../crafts/work';
@@ -42,7 +43,7 @@ export function addMarketPage(
         (here?.mapTable ?? []).flatMap(({ mapId, locationType }, place) =>
           isTown(locationType) &&
           [here?.mapNames[place], nameOfMapId(data.maps, mapId)].some((name) =>
-            name?.toLocaleLowerCase().includes(word),
+            searchable(name ?? '').includes(searchable(word)),
           )
             ? [mapId]
             : [],
