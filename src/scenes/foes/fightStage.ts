@@ -337,6 +337,7 @@ export class FightStage implements FightGround, PositionHolder {
       onInflictPoison: (_from, _to, poison) => poisons.push(poison),
     });
     const middle = middleOf(target);
+    const own = attacker.entity.health;
     if (damage <= 0) {
       this.playAt(parrySound(random()), middle, 0.8);
       // Sparks distinguish a parried blow from a miss.
@@ -370,6 +371,8 @@ export class FightStage implements FightGround, PositionHolder {
     if (inflicted === 'paralysis') this.host.say(t('spell.onYou.paralyze'));
     if (inflicted === 'poison') this.#spells.tellPoison(attacker, target, true);
     this.#afterHarm(target, attacker, lost);
+    // The target's magic has returned harm to the attacker.
+    if (attacker.entity.health < own) this.#afterHarm(attacker, target, own - attacker.entity.health);
     if (!target.entity.isPlayer && weaponKnockbackApplies(lost, target.entity)) {
       const [x, z] = [target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]];
       (target as EnemyAI).push(weaponKnockbackSpeed(lost, target.entity), x, z);

@@ -106,6 +106,17 @@ it.each([
   expect([...new Set(said)]).toContain(`${entity.name} ${line}`);
 });
 
+it('a foe that dies of the harm it did to the player counts as killed by the player', () => {
+  const { player, add, pass } = testFight(3);
+  const thorns = { kind: 'ReturnsHarm', source: 'worn:', name: 'Thorns', magnitude: 100, minutesLeft: null };
+  Object.assign(player.entity, { activeEffects: [thorns], specialisation: 'necromancer', magicka: 0 });
+  const orc = add(FOE.Orc, 0, 1);
+  orc.entity.health = 1;
+  pass(20, () => orc.dead);
+  // A necromancer regains magicka by a kill.
+  expect([orc.dead, player.entity.magicka > 0]).toEqual([true, true]);
+});
+
 it('a dead werewolf is a person, the same one after loading, and a beast when it is revived', async () => {
   const { stage, add, player } = testFight();
   const killed = add(FOE.Werewolf, 0, 2);
