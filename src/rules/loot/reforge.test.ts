@@ -8,7 +8,7 @@ import type { ItemRecord } from '../items/item';
 import { makeByName, makeItem } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
 import { lootOfFoe } from './lootTables';
-import { makeLegendary } from './rarity';
+import { makeLegendary, rarityName } from './rarity';
 import {
   everyMagic,
   forgeOf,
@@ -98,6 +98,15 @@ it('a pattern is extracted from one item, which is destroyed, and can be added t
   expect(attributeOf(entity, 'intelligence')).toBe(53);
   forgeOf(entity).patterns.push('cat');
   expect(imprint(entity, taker, 'cat')).toBe('once');
+});
+
+it('the name still follows the affixes after another one was added', () => {
+  const piece = helm({ name: 'Steel Helm of the Bear' });
+  const entity = wearing(piece);
+  forgeOf(entity).patterns.push('sturdy');
+  expect([imprint(entity, piece, 'sturdy'), piece.name]).toEqual([null, 'Steel Helm of the Bear']);
+  for (const seed of [1, 2]) reforgeLine(entity, piece, 0, seededRandom(seed));
+  expect(piece.name).toBe(rarityName('Steel Helm', [piece.affixes![0]!]));
 });
 
 it('extracting an affix returns the gems of the others, and is refused for quest items', () => {

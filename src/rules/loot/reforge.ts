@@ -123,10 +123,17 @@ function work(
 
 type Line = NonNullable<ItemRecord['affixes']>[number];
 
+/** The name by the item's affixes. One that was imprinted does not count, as imprinting keeps the name. */
+const nameByLines = (item: ItemRecord): string =>
+  rarityName(
+    plainName(item),
+    (item.affixes ?? []).filter(({ id }) => id !== item.imprint),
+  );
+
 function changeLine(item: ItemRecord, place: number, line: Line): void {
-  const named = item.name === rarityName(plainName(item), item.affixes ?? []);
+  const named = item.name === nameByLines(item);
   item.affixes = (item.affixes ?? []).map((old, at) => (at === place ? line : old));
-  if (named) item.name = rarityName(plainName(item), item.affixes);
+  if (named) item.name = nameByLines(item);
 }
 
 /** Replaces an affix by a random one that the item can have. */
