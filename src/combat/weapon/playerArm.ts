@@ -7,7 +7,7 @@ import type { Entity } from '../../rules/entity';
 import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
-import { isBow, isShield } from '../../rules/items/weapons';
+import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
 
 export type ArmPhase = 'sheathed' | 'ready' | 'lifting' | 'striking' | 'returning' | 'drawing' | 'casting';
 
@@ -80,16 +80,15 @@ export class PlayerArm {
     return this.phase !== 'sheathed' && this.phase !== 'ready';
   }
 
-  /** The weapon in the leading hand, or a bow beside an empty one; null for a fist. */
+  /** The weapon in the leading hand; null for a fist. */
   get weapon(): ItemRecord | null {
     const { equip, racialOverride } = this.character();
     // A character in beast form holds nothing.
     if (racialOverride?.transformed) return null;
     const { [SLOT.RightHand]: right = null, [SLOT.LeftHand]: left = null } = equip.slots;
     const [leading, other] = this.usingRightHand ? [right, left] : [left, right];
-    // A bow needs both hands, whichever holds it.
-    const held = leading ?? (isBow(other) ? other : null);
-    return held && !isShield(held) ? held : null;
+    // Some weapons need both hands, and a hand with a shield does not strike.
+    return isShield(leading) || (!leading && other && isTwoHanded(other)) ? other : leading;
   }
 
   /** Progress of the phase, from 0 to 1. */

@@ -77,7 +77,7 @@ it('a weapon that is raised slowly ends at the same height, and a slow blow is c
   expect([...ended]).toEqual(['lifting', 'striking']);
 });
 
-it('fights with the weapon in the leading hand, and with a bow in the left one if the right one is empty', () => {
+it('fights with the weapon in the leading hand; not with a shield, nor with a fist beside a two-handed weapon', () => {
   switches.bowsLeft = true;
   const entity = armed('Short Bow');
   const arm = new PlayerArm(() => entity);
@@ -87,12 +87,17 @@ it('fights with the weapon in the leading hand, and with a bow in the left one i
       return arm.weapon?.name;
     });
   const before = inUse();
-  const sword = makeByName('Broadsword');
-  equipItem(entity, sword);
+  equipItem(entity, makeByName('Broadsword'));
+  const beside = inUse();
+  equipItem(entity, makeByName('Kite Shield'));
+  const shielded = inUse();
+  equipItem(entity, makeByName('Greatsword'));
   switches.bowsLeft = false;
-  expect([before, inUse()]).toEqual([
+  expect([before, beside, shielded, inUse()]).toEqual([
     ['Iron Short Bow', 'Iron Short Bow'],
     ['Iron Broadsword', 'Iron Short Bow'],
+    ['Iron Broadsword', 'Iron Broadsword'],
+    ['Iron Greatsword', 'Iron Greatsword'],
   ]);
 });
 
