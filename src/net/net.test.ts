@@ -235,6 +235,16 @@ describe('a trade between two players', () => {
     expect(ann.cancel()).toEqual({ ok: false });
   });
 
+  test('ends for both if one side believes that the other has left', async () => {
+    const { ann, ben, pass } = pair();
+    ann.offer(goods([], 5));
+    ann.confirm();
+    await pass(10);
+    ann.abandoned('left');
+    for (let second = 0; second < 5; second++) await pass(1000);
+    expect([ann.phase, ben.phase, ben.reason]).toEqual(['cancelled', 'cancelled', 'left']);
+  });
+
   test('a confirmation that has not been sent yet can be withdrawn at once', async () => {
     const { ann, pass, link } = pair();
     link(false);

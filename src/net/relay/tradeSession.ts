@@ -106,11 +106,7 @@ export class TradeSession {
     if (this.phase === 'committing') return { ok: false, why: 'online.trade.changing' };
     if (this.phase !== 'open') return { ok: false };
     if (this.#confirmIsOut()) {
-      if (!this.#withdrawn) {
-        this.#withdrawn = { why, at: this.now() };
-        this.#enqueue({ k: 'cancel', why });
-        this.#changed();
-      }
+      this.#withdraw(why);
       return { ok: true, pending: true };
     }
     this.#end(why);
@@ -124,11 +120,17 @@ export class TradeSession {
 
   /** Call when the other player has left or cannot be reached. */
   abandoned(why: string): void {
-    if (this.phase !== 'open' || this.#withdrawn) return;
-    if (this.#confirmIsOut()) {
-      this.#withdrawn = { why, at: this.now() };
-      this.#changed();
-    } else this.#end(why);
+    if (this.phase !== 'open') return;
+    if (this.#confirmIsOut()) this.#withdraw(why);
+    else if (!this.#withdrawn) this.#end(why);
+  }
+
+  /** The other side must hear of it: it may still wait for a confirmation. */
+  #withdraw(why: string): void {
+    if (this.#withdrawn) return;
+    this.#withdrawn = { why, at: this.now() };
+    this.#enqueue({ k: 'cancel', why });
+    this.#changed();
   }
 
   /** Call once a frame. */
