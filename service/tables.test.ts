@@ -165,6 +165,24 @@ test('if both players let the time run out, nobody wins and both get their stake
   expect([await goldOf(both[0]), await goldOf(both[1])]).toEqual([40, 40]);
 });
 
+test('all actions of a turn share its time', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const both = await playersWith(0, place);
+  for (const one of both) one.send('ready', { setup: army() });
+  await until(() => both.every(({ state }) => state?.playing));
+  const isDue = ({ state }: Sitting) => state!.due.includes(state!.you!);
+  const first = both.find(isDue)!;
+  ahead += (TURN_SECONDS - 20) * 1000;
+  const before = first.state!;
+  first.send('act', { action: { ...chooseNpcAction(readBattle(before.view!), 0, random) } });
+  await until(() => first.state !== before);
+  expect([isDue(first), first.state!.left <= 20]).toEqual([true, true]);
+  first.send('act', { action: { type: 'end' } });
+  await until(() => !isDue(first));
+  expect(first.state!.left).toBeGreaterThan(20);
+});
+
 test('a lost connection costs no seat, and a relay that ends pays every stake back', async () => {
   const { service, place } = await start();
   const [ann, ben] = await playersWith(100, place);

@@ -59,7 +59,9 @@ class Table {
   referee: Referee | null = null;
   /** The players of the game, in the referee's order. */
   players: readonly Seat[] = [];
+  /** When the turn began, and its number. */
   dueAt = 0;
+  turns = 0;
   /** Why the loser's part ended early; null if they have left the table. */
   lostBy: 'idle' | 'forfeit' | null = null;
   /** The game is over, and the gold is being paid out. */
@@ -337,6 +339,7 @@ export class Tables {
     table.season = new Map();
     table.decks = setups.map((setup) => setup.join(' '));
     table.dueAt = this.now();
+    table.turns = table.referee.turns;
     table.lostBy = null;
   }
 
@@ -349,10 +352,13 @@ export class Tables {
     return true;
   }
 
-  /** After a move: the next turn, or the end. */
+  /** After a move: perhaps the next turn, or the end. */
   #afterMove(table: Table): void {
-    table.dueAt = this.now();
-    if (table.referee?.end) this.#finish(table);
+    const { referee } = table;
+    if (!referee) return;
+    if (referee.turns !== table.turns) table.dueAt = this.now();
+    table.turns = referee.turns;
+    if (referee.end) this.#finish(table);
   }
 
   /** Pays out the gold before the players learn that the game is over. */
@@ -456,6 +462,7 @@ export class Tables {
     if (!referee || now - table.dueAt < TURN_SECONDS * 1000) return;
     const late = referee.due.flatMap((place) => players[place] ?? []);
     for (const seat of late) seat.idle++;
+    table.dueAt = now;
     const isLetGo = late.length === players.length && late.every(({ idle }) => idle >= IDLE_TURNS);
     if (isLetGo && referee.letGo) referee.letGo();
     else

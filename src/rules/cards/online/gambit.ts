@@ -66,6 +66,10 @@ export class GambitReferee implements Referee {
     return this.end ? [] : [this.#battle.turn];
   }
 
+  get turns(): number {
+    return this.#battle.round * 2 + this.#battle.turn;
+  }
+
   get end(): GameEnd | null {
     const { winner } = this.#battle;
     if (this.#left !== null) return { how: 'left', winner: otherSide(this.#left) };

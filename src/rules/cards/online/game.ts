@@ -27,6 +27,8 @@ export const potOfTwo = (stake: number, end: GameEnd | null): readonly number[] 
 export interface Referee {
   /** Seats whose action is awaited. */
   readonly due: readonly number[];
+  /** Rises with each turn, whose time begins then. A turn may have several actions. */
+  readonly turns: number;
   readonly end: GameEnd | null;
   /** Gold that each seat gets if the game ends now. A player who left has already received theirs. */
   readonly payouts: readonly number[];

@@ -14,6 +14,8 @@ import type { GameEnd, Referee } from './game';
 const FREE_GAME_CHIPS = 100;
 
 export class HoldemReferee implements Referee {
+  /** Each move is a turn, and so is the wait for the next hand. */
+  turns = 0;
   readonly #stacks: number[];
   readonly #bigBlind: number;
   readonly #gone = new Set<number>();
@@ -75,6 +77,7 @@ export class HoldemReferee implements Referee {
   }
 
   #play(move: Move): void {
+    this.turns++;
     playAndRecord(this.#hand, move, this.#said);
     // Players who have left fold automatically.
     while (this.#hand.turn !== null && this.#gone.has(this.#hand.turn))
@@ -99,6 +102,7 @@ export class HoldemReferee implements Referee {
     while (!this.#playing.includes(dealer));
     const stacks = this.#stacks.map((stack, seat) => (this.#gone.has(seat) ? 0 : stack));
     this.#hand = dealHand(stacks, dealer, this.#bigBlind, this.random);
+    this.turns++;
     this.#settled = false;
     this.#said.fill(null);
     this.#settle();

@@ -44,6 +44,10 @@ export class NimbrelReferee implements Referee {
     return this.end ? [] : ([0, 1] as const).filter((side) => !this.#done.has(side));
   }
 
+  get turns(): number {
+    return this.#game.turn;
+  }
+
   get end(): GameEnd | null {
     return this.#game.result;
   }
