@@ -26,6 +26,7 @@ function look(view: ShoulderView, walls: { right?: number; left?: number; behind
 test('the camera is behind the right shoulder, and never in a wall', () => {
   expect(look(new ShoulderView(), {})).toEqual([0.5, 1.9, -3]);
   expect(look(new ShoulderView(), { behind: 1.25 })).toEqual([0.5, 1.9, -1]);
+  expect(look(new ShoulderView(), { behind: 0.3 })).toEqual([0.5, 1.9, -0.2]);
 });
 
 test('the camera changes shoulders if there is no room, and returns after a while', () => {

@@ -11,15 +11,16 @@ export interface ShoulderWishes {
   readonly up: number;
   /** Rate per second at which it approaches its position; 0 for immediately. */
   readonly speed: number;
-  /** Minimum distance as a fraction of `distance`. */
+  /** Minimum distance as a fraction of `distance`. A wall may be nearer. */
   readonly nearest: number;
   /** Whether it changes shoulders if there is no room, and after how many seconds it returns (0 for never). */
   readonly switches: boolean;
   readonly comesBack: number;
 }
 
-/** Minimum distance from walls in metres. */
+/** Distance from walls in metres, and the least where the player has too little room behind. */
 const WALL_GAP_M = 0.25;
+const LEAST_GAP_M = 0.1;
 /** It changes shoulders if less than this fraction of its sideways offset is free. */
 const MIN_FREE_FRACTION = 0.5;
 
@@ -65,8 +66,9 @@ export class ShoulderView {
     this.#aside += (aside - this.#aside) * share;
     for (const axis of [0, 1, 2] as const) at[axis] += right[axis] * this.#aside;
     at[1] += Math.max(0, free([0, 1, 0], wishes.up));
-    const room = Math.max(wishes.distance * wishes.nearest, free(behind, wishes.distance));
-    const back = clamp(room, 0, wishes.distance);
+    const wall = collider.raycast(at, behind, wishes.distance + WALL_GAP_M);
+    const nearest = Math.min(wishes.distance * wishes.nearest, wall - LEAST_GAP_M);
+    const back = clamp(Math.max(nearest, wall - WALL_GAP_M), 0, wishes.distance);
     // Never stays inside a wall.
     this.#back = Math.min(back, this.#back + (back - this.#back) * share);
     for (const axis of [0, 1, 2] as const) at[axis] += behind[axis] * this.#back;
