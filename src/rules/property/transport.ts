@@ -108,12 +108,13 @@ export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: num
   record.HorseStabled = false;
 }
 
-/** Separates the horse from a wagon that the player no longer owns. It stays where the wagon was. */
+/** Separates the horse from its wagon, which stays. The horse waits there, or goes on following. */
 export function unhitch(record: HorseWagonRecord): void {
   if (record.HorseMode !== 'HitchedToWagon') return;
   const { WorldX, WorldZ, HeadingX, HeadingZ } = record;
   const followed = follows(record);
   leaveHorse(record, WorldX, WorldZ, Math.atan2(HeadingX, HeadingZ));
+  record.Mode = 'Deployed';
   command(record, followed);
 }
 

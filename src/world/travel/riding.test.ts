@@ -2,14 +2,22 @@ import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
+import { command, deploy } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
+import { writeSetting } from '../../systems/settings/settings';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { Riding } from './riding';
 
+/** Metres that a horse without a driver pulls the wagon in each frame. */
+const pulled = vi.hoisted(() => ({ metres: 0 }));
 vi.mock('./team', () => ({
   Team: class {
-    update = () => 0;
+    update = () => pulled.metres;
+    distanceTo = () => 5;
+    /** As while the wagon is not shown. */
+    wagonPlace = null;
+    findRoom = () => null;
     hide() {}
     toWorld = (x: number, z: number) => [x, z];
     isDeep = () => false;
@@ -21,17 +29,8 @@ vi.mock('../../ui/home/breathBar', () => ({
   },
 }));
 
-it.each([
-  { state: 'that walks', stays: true },
-  { state: 'that swims', isPlayerSwimming: true, stays: false },
-  { state: 'whom a potion lifts', levitating: true, stays: false },
-  { state: 'whom the moon turns into a beast', isBeast: true, stays: false },
-])('a rider $state stays in the saddle: $stays', ({ isBeast = false, stays, ...state }) => {
-  const player = testCharacter({ items: [makeByName('Horse')] });
-  if (isBeast) {
-    createLycanthropyCurse(player, 'werewolf', 0);
-    morphSelf(player, 0, true);
-  }
+function setUp(state = {}) {
+  const player = testCharacter({ items: [makeByName('Horse'), makeByName('Cart')] });
   const played = new Emitter<[number]>();
   const world = testWorld({
     player,
@@ -46,14 +45,70 @@ it.each([
       ...state,
     },
     clock: { ownMinutes: 0 },
-    control: { camera: { yaw: 0 }, canRun: true },
+    control: { camera: { yaw: 0 }, canRun: true, sitter: { standUp() {} }, climber: { hanging: false } },
     controller: { mode: 'exterior', entered: new Emitter(), outsidePosition: [0, 0, 0], inner: null },
     departing: new Emitter(),
     arrived: new Emitter(),
     drawing: new Emitter(),
+    playAt: () => {},
   });
+  world.mount.stepsHeard.answer('journey', () => false);
   const riding = new Riding(world, {} as Fights, {} as HTMLElement);
+  // The horse and the wagon are new.
+  played.emit(1);
+  return { player, played, world, riding };
+}
+
+it.each([
+  { state: 'that walks', stays: true },
+  { state: 'that swims', isPlayerSwimming: true, stays: false },
+  { state: 'whom a potion lifts', levitating: true, stays: false },
+  { state: 'whom the moon turns into a beast', isBeast: true, stays: false },
+])('a rider $state stays in the saddle: $stays', ({ isBeast = false, stays, ...state }) => {
+  const { player, played, riding } = setUp(state);
+  if (isBeast) {
+    createLycanthropyCurse(player, 'werewolf', 0);
+    morphSelf(player, 0, true);
+  }
   riding.transport = 'Horse';
   played.emit(0.1);
   expect(riding.transport === 'Horse').toBe(stays);
+});
+
+it.each([
+  { wagon: 'that the player drives', transport: 'Cart', metres: 0, wears: true },
+  { wagon: 'that follows with its horse', transport: 'Foot', metres: 5, wears: true },
+  { wagon: 'that stands', transport: 'Foot', metres: 0, wears: false },
+] as const)('a wagon $wagon wears: $wears', ({ transport, metres, wears }) => {
+  pulled.metres = metres;
+  const { player, played, riding } = setUp({ velocity: [0, 0, 5] });
+  riding.transport = transport;
+  played.emit(1);
+  expect(player.upkeep!.wear > 0).toBe(wears);
+  pulled.metres = 0;
+});
+
+it('a worn wagon slows journeys; a broken one stays behind, and its horse follows alone', () => {
+  writeSetting('World', 'WagonUpkeep', 'hard');
+  const { player, played, world, riding } = setUp();
+  deploy(riding.record, 7, 8, 0, 'HitchedToWagon');
+  command(riding.record, true);
+  const paceWith = (wear: number) => {
+    player.upkeep = { fedAt: 0, bond: 0, wear };
+    return world.mount.journeyPace();
+  };
+  expect(paceWith(90)).toBeLessThan(paceWith(30));
+  player.upkeep!.wear = 100;
+  played.emit(1);
+  expect(riding.record).toMatchObject({ Mode: 'Deployed', WorldX: 7, HorseMode: 'FollowingPlayer' });
+  writeSetting('World', 'WagonUpkeep', 'boons');
+});
+
+it('a driver who goes on with the horse alone leaves the wagon behind', () => {
+  const { riding } = setUp();
+  const modes = (['Cart', 'Horse'] as const).map((transport) => {
+    riding.take(transport);
+    return riding.record.Mode;
+  });
+  expect(modes).toEqual(['FollowingPlayer', 'Deployed']);
 });

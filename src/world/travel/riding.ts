@@ -26,6 +26,7 @@ import {
   TRANSPORT,
   TRANSPORTS,
   type Transport,
+  unhitch,
 } from '../../rules/property/transport';
 import {
   horseFactor,
@@ -198,8 +199,9 @@ export class Riding implements Buyer {
     const now = this.world.clock.ownMinutes;
     const care = readSetting('World', 'HorseCare');
     const horse = horseFactor(this.#upkeep, now, care);
+    const wagon = wagonFactor(this.#upkeep, readSetting('World', 'WagonUpkeep'));
     const pace = this.#pullsWagon
-      ? JOURNEY_FACTORS.Cart * pullFactor(this.#upkeep, now, care)
+      ? JOURNEY_FACTORS.Cart * pullFactor(this.#upkeep, now, care) * wagon
       : JOURNEY_FACTORS.Horse;
     return Math.max(1, pace * horse);
   }
@@ -290,8 +292,9 @@ export class Riding implements Buyer {
       hudText(hasHorse(world.player) ? this.#reach.stableName : t('ride.nothing'));
       return;
     }
-    if (bringsWagon && hasWagon(world.player) && !record.WagonStabled && !this.#reach.wagon())
-      record.HorseMode = 'HitchedToWagon';
+    const canRoll = hasWagon(world.player) && !record.WagonStabled && !this.#isBroken;
+    if (bringsWagon && canRoll && !this.#reach.wagon()) record.HorseMode = 'HitchedToWagon';
+    this.#unhitchBroken();
     this.#whistle.call();
   }
 
@@ -309,11 +312,16 @@ export class Riding implements Buyer {
       return;
     }
     world.control.sitter.standUp();
-    const unhitched = transport === 'Horse' && this.transport === 'Cart' ? this.#team.wagonPlace : null;
+    const leavesWagon = transport === 'Horse' && this.transport === 'Cart';
     const stays = record.HorseMode === 'HitchedToWagon' && transport === 'Horse' ? record : null;
     this.transport = transport;
     this.#last = transport;
-    if (unhitched) deploy(record, unhitched.x, unhitched.z, unhitched.yaw, 'WithPlayer');
+    if (leavesWagon) {
+      // It has no place while the player has turned off that it is shown.
+      const place = this.#team.wagonPlace;
+      const spot = place ? ([place.x, place.z, place.yaw] as const) : this.besideWithWagon();
+      deploy(record, ...spot, 'WithPlayer');
+    }
     if (stays) record.Mode = 'Deployed';
     if (transport === 'Cart') record.Mode = 'FollowingPlayer';
     record.HorseMode = 'WithPlayer';
@@ -338,6 +346,13 @@ export class Riding implements Buyer {
 
   get #isBroken(): boolean {
     return readSetting('World', 'WagonUpkeep') === 'hard' && wagonState(this.#upkeep) === 'broken';
+  }
+
+  /** A broken wagon stays where it is, and its horse goes on alone. Returns false if there is none. */
+  #unhitchBroken(): boolean {
+    if (this.record.HorseMode !== 'HitchedToWagon' || !this.#isBroken) return false;
+    unhitch(this.record);
+    return true;
   }
 
   #getOff(): void {
@@ -507,7 +522,7 @@ export class Riding implements Buyer {
     const { world } = this;
     const { body } = world;
     this.#readKeys();
-    const metres = this.#team.update(seconds);
+    let rolled = this.#team.update(seconds);
     this.#whistle.update(seconds);
     if (this.transport !== 'Foot') {
       // A journey or the recall spell may have led a rider to the deck of their ship, and a potion may lift them.
@@ -517,14 +532,17 @@ export class Riding implements Buyer {
       if (isBeast) hudText(t('ride.beast'));
       if (!hasHorse(world.player) || isOffLand || isBeast) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-      this.#metresRidden += body.grounded ? speed * seconds : 0;
+      const ridden = body.grounded ? speed * seconds : 0;
+      this.#metresRidden += ridden;
+      // Also a wagon that is not shown.
+      if (this.transport === 'Cart') rolled = ridden;
       this.#playHoofs(seconds, body.grounded ? speed : 0);
-      if (metres > 0) this.#wearWagon(metres);
       if (this.transport === 'Cart' && this.#isBroken) {
         hudText(t('ride.breaks'));
         this.#getOff();
       }
     }
+    if (rolled > 0) this.#wearWagon(rolled);
     this.#saddle.update(seconds, this.transport !== 'Foot');
     this.#gallop.update(seconds, this.transport !== 'Foot', this.#upkeep, this.#saddle.forbidsGallop);
     this.#untilLook -= seconds;
@@ -535,6 +553,7 @@ export class Riding implements Buyer {
     if (this.#reach.whereabouts() === 'stabled' || readSetting('World', 'HorseCare') === 'off')
       this.#upkeep.fedAt = world.clock.ownMinutes;
     this.#purchases.check();
+    if (follows(this.record) && this.#unhitchBroken()) hudText(t('ride.broken'));
     this.#wear.look(this.#upkeep);
   }
 
