@@ -11,6 +11,7 @@ import {
   passCommissionDays,
   withdrawCommission,
 } from './commissions';
+import { craftXpText } from './craftXp';
 import { disenchant, essenceIn } from './disenchant';
 import { ORDER_DAYS } from './guildOffice';
 import {
@@ -21,6 +22,7 @@ import {
   type Made,
   make,
   makeHere,
+  pieceFor,
   pieceOf,
   professionOf,
   quickSeconds,
@@ -46,6 +48,15 @@ function benchFor(recipe: Recipe, skilled: Partial<Record<Profession, number>> =
   maker.items = [];
   return { work, goods: work.goods, maker, pack: maker.items, nearStores: true, fee: 5 };
 }
+
+it('the page promises the experience that a dish brings in a town with a good apothecary', () => {
+  const recipe = recipeFor('Grilled Fish');
+  const bench = { ...benchFor(recipe), apothecary: 1 };
+  const promised = craftXpText(pieceFor(recipe, bench), 1, 'Cook');
+  bench.work.made.add(recipe.key);
+  const { result } = make(recipe, bench, { hand: 'quick' }, () => 0) as Made;
+  expect(promised).toContain(`${result.xp} Cook XP`);
+});
 
 // With this random number, plain work gives a fine item and clean work a superior one.
 const luck = () => 0.85;

@@ -81,10 +81,14 @@ export function staysAtBench({ goods, practice }: WorkRecord, index: number): bo
   return craft !== undefined && !practice[craft] && (goods.stores.get(index)?.own ?? 0) === 0;
 }
 
-export const pieceFor = ({ rank, family, needs }: Recipe): CraftPiece => ({
+export const pieceFor = (
+  { rank, family, needs, act }: Recipe,
+  { apothecary = 0 }: Pick<Bench, 'apothecary'> = {},
+): CraftPiece => ({
   tier: rank,
   refined: family === 'materials',
   shopClothOnly: needs.every(({ index }) => WEAVERS_CLOTH.includes(index)),
+  helped: act === 'cook' ? 1 + apothecary * HELPS : 1,
 });
 
 /** Whether a recipe's items have a quality. Materials, potions and food do not. */
@@ -100,14 +104,13 @@ export function needsOf(recipe: Recipe, work: WorkRecord): readonly Need[] {
 
 /** Experience for one item. Clean work gives more if the item has no quality. */
 export function xpOf(recipe: Recipe, bench: Bench, hand: Hand, first: boolean): number {
-  const piece = pieceFor(recipe);
+  const piece = pieceFor(recipe, bench);
   const plain = pieceXp(
     piece,
     rankIn(bench.work.practice, professionOf(recipe)),
     first && !piece.shopClothOnly,
   );
-  const helped = recipe.act === 'cook' ? 1 + (bench.apothecary ?? 0) * HELPS : 1;
-  return Math.round(plain * helped * (hand === 'clean' && !hasQuality(recipe) ? CLEAN_XP : 1));
+  return Math.round(plain * (hand === 'clean' && !hasQuality(recipe) ? CLEAN_XP : 1));
 }
 
 /** By the rank in provisioning. */

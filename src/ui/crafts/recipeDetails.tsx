@@ -176,7 +176,7 @@ export function RecipeDetails(props: {
   const lesson =
     recipe.act === 'brew'
       ? brewXpText(recipe, bench)
-      : craftXpText(pieceFor(recipe), rankIn(work.practice, profession), t(`prof.name.${profession}`));
+      : craftXpText(pieceFor(recipe, bench), rankIn(work.practice, profession), t(`prof.name.${profession}`));
   return (
     <>
       <h3 class="made">
