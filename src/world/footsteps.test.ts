@@ -3,18 +3,16 @@ import { audio } from '../audio/audio';
 import { GROUND } from '../core/codes/ground';
 import { SOUND, takesOf } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
+import { SLOT, SLOT_COUNT } from '../rules/items/equipSlots';
+import type { ItemRecord } from '../rules/items/item';
+import { makeByName } from '../rules/items/makeItem';
+import { modCatalogue, writeModSetting } from '../systems/settings/modSettings';
 import { Footsteps } from './footsteps';
 import * as openGround from './openGround';
 import { testWorld } from './testWorld';
 
-it.each([
-  { on: 'the deck of a boat', key: 'boat:3', heard: SOUND.StepWood },
-  { on: 'a pier', key: 'town:7:0,0/pier', heard: SOUND.StepWood },
-  { on: 'a wooden bridge', key: 'wayside:5,5', heard: SOUND.StepWood },
-  { on: 'a city wall', key: 'town:7:1,0/wall', heard: SOUND.StepStone },
-  { on: 'a meadow', key: null, heard: SOUND.StepGrass },
-  { on: 'a meadow under snow', key: null, heard: SOUND.StepSnow, snowy: true },
-])('a step on $on', ({ key, heard, snowy = false }) => {
+/** Returns the player's steps, and the sounds that they make. */
+function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | null)[] = []) {
   vi.spyOn(openGround, 'tileAt').mockReturnValue(GROUND.Grass);
   const played = vi.spyOn(audio, 'playOneShot').mockImplementation(() => {});
   const stepped = new Emitter<[number]>();
@@ -27,12 +25,55 @@ it.each([
     streamer: { here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never },
     sky: { environment: { air: { snow: 0, rain: 0 } } },
     renderer: { isSnowyAt: () => snowy },
-    player: { equip: { slots: [] } },
+    player: { equip: { slots } },
   });
   world.mount.rides.answer('riding', () => false);
   world.mount.stepsHeard.answer('journey', () => true);
   new Footsteps(world);
+  return { stepped, played };
+}
+
+it.each([
+  { on: 'the deck of a boat', key: 'boat:3', heard: SOUND.StepWood },
+  { on: 'a pier', key: 'town:7:0,0/pier', heard: SOUND.StepWood },
+  { on: 'a wooden bridge', key: 'wayside:5,5', heard: SOUND.StepWood },
+  { on: 'a city wall', key: 'town:7:1,0/wall', heard: SOUND.StepStone },
+  { on: 'a meadow', key: null, heard: SOUND.StepGrass },
+  { on: 'a meadow under snow', key: null, heard: SOUND.StepSnow, snowy: true },
+])('a step on $on', ({ key, heard, snowy }) => {
+  const { stepped, played } = walk(key, snowy);
   stepped.emit(2);
   expect([0, 1].flatMap((left) => takesOf(heard + left))).toContain(played.mock.calls[0]?.[0]);
+  vi.restoreAllMocks();
+});
+
+const MOD = 'immersiveFootsteps';
+it.each([
+  {
+    heard: 'armour',
+    other: 'FootstepSettings.AllowFootstepSounds',
+    often: 'ArmorSwaySettings.ArmorSwayFrequency',
+    steps: 2,
+  },
+  {
+    heard: 'footsteps',
+    other: 'ArmorSwaySettings.AllowArmorSwaySounds',
+    often: 'FootstepSettings.FootstepFrequency',
+    steps: 1,
+  },
+])('$heard sound as often as each position of the slider says', ({ other, often, steps }) => {
+  const slots = Array.from({ length: SLOT_COUNT }, () => null as ItemRecord | null);
+  slots[SLOT.ChestArmor] = makeByName('Iron:Cuirass');
+  const { stepped, played } = walk(null, false, slots);
+  writeModSetting(MOD, other, false);
+  const slider = modCatalogue[MOD]!.keys[often]!;
+  if (slider.kind !== 'slider') throw new Error(`${often} is no slider`);
+  for (let value = slider.min; value <= slider.max; value += slider.step) {
+    writeModSetting(MOD, often, value);
+    played.mockClear();
+    for (let step = 0; step < 60; step++) stepped.emit(2);
+    expect([value, played.mock.calls.length]).toEqual([value, 60 / value / steps]);
+  }
+  writeModSetting(MOD, other, undefined);
   vi.restoreAllMocks();
 });
