@@ -4,6 +4,7 @@ import { USUAL_SWAY } from '../../combat/weapon/handSway';
 import type { PlayerArm } from '../../combat/weapon/playerArm';
 import { type Met, type SwingStyle, USUAL_SWING, type WeaponRig } from '../../combat/weapon/weaponRig';
 import { registerPlayerStrikeListener } from '../../rules/combat/registry';
+import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateNamed } from '../../rules/items/templates';
 import { isBow, isTwoHanded, weaponKind } from '../../rules/items/weapons';
@@ -75,7 +76,9 @@ export function watchWeaponWidget(rig: WeaponRig, arm: PlayerArm): () => void {
     rig.isMirrored = (weapon) => {
       const mirror = works ? mirrorOf(weapon) : null;
       if (mirror) return isOn(mirror);
-      return followsHand && !arm.usingRightHand && !(keepsDagger && weapon.templateIndex === DAGGER);
+      // The right hand keeps a two-handed weapon, and one beside a shield, even if the left one leads.
+      const isLeft = !arm.usingRightHand && weapon.equipSlot === SLOT.LeftHand;
+      return followsHand && isLeft && !(keepsDagger && weapon.templateIndex === DAGGER);
     };
   };
   choose();
