@@ -126,9 +126,10 @@ function parseSoftly(key: string, source: string): Message | null {
   }
 }
 
-/** A message of the engine; `fillPlaces` fills its `{0}` and `%s`. */
-export function engineText(key: string, template: string): string {
-  return current?.texts.engine?.get(key) ?? template;
+/** A message of the engine: that of a translation pack, filled with `values`, or the game's own text. */
+export function engineText(key: string, own: string, ...values: readonly (string | number)[]): string {
+  const packed = current?.texts.engine?.get(key);
+  return packed === undefined ? own : fillPlaces(packed, ...values);
 }
 
 /** A region's name as the player reads it: that of a translation pack, or the stored one. */

@@ -3,7 +3,7 @@
 import guildsSource from '../../../data/tables/guilds.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
-import { engineText, fillPlaces, t, translate } from '../../text/textManager';
+import { engineText, t, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
 import type { Membership } from './membership';
@@ -178,10 +178,8 @@ export function promote(character: Entity, guild: GuildRow, now: number, highest
 export function affiliationRows(character: Entity): readonly (readonly [guild: string, rank: string])[] {
   const memberships = character.guilds ?? [];
   if (memberships.length === 0) return [[engineText('noAffiliations', t('pause.guilds.none')), '']];
-  // A player's translation pack may have its own.
-  const packed = engineText('affiliationFormatString', '');
   const rankText = (title: string, reputation: number) =>
-    packed ? fillPlaces(packed, title, reputation) : t('pause.guilds.rank', { title, reputation });
+    engineText('affiliationFormatString', t('pause.guilds.rank', { title, reputation }), title, reputation);
   return [
     [engineText('affiliation', t('pause.guilds.guild')), engineText('rank', t('sea.rank'))],
     ...memberships.map(({ guild, rank, onProbation }) => {

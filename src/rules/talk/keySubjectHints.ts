@@ -46,9 +46,7 @@ export class KeySubjectHints {
 
   getKeySubjectBuildingDirection(): string {
     const direction = this.getKeySubjectLocationCompassDirection();
-    // A translation pack of the player may have this sentence, with the English direction in it.
-    const packed = engineText('buildingDirection', '');
-    return packed ? packed.replace('{0}', () => direction) : t('talk.way.direction', { direction });
+    return engineText('buildingDirection', t('talk.way.direction', { direction }), direction);
   }
 
   getKeySubjectBuildingOnMap(place: QuestPlace | null): string {

@@ -14,6 +14,7 @@ import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
 import { fullWorth } from '../../rules/shops/prices';
+import { engineText } from '../../text/textManager';
 import { CombatFigures } from '../character/combatFigures';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
@@ -276,8 +277,10 @@ export function mountEnhancedInventory(host: InventoryHost): () => void {
       />
     ),
     () => {
-      for (const item of drawnWeapons(host.entity))
-        if (!drawn.has(item)) say(t('gear.equipping', { name: itemName(item) }));
+      for (const item of drawnWeapons(host.entity)) {
+        const name = itemName(item);
+        if (!drawn.has(item)) say(engineText('equippingWeapon', t('gear.equipping', { name }), name));
+      }
       host.closed();
     },
   );

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { setLanguage } from '../../text/textManager';
 import { regionLabel } from './regionLabel';
 
 it.each([
@@ -14,4 +15,11 @@ it.each([
   ['the open region', 'Daenia', 'Daenia', null, 'Daenia'],
 ])('names %s', (_, open, under, place, label) => {
   expect(regionLabel({ open, under, place })).toBe(label);
+});
+
+it("takes the words of the player's translation pack", () => {
+  const engine = new Map([['switchToRegion', 'Weiter nach {0}']]);
+  setLanguage('de', { table: new Map(), engine });
+  expect(regionLabel({ open: 'Daenia', under: 'Kambria', place: null })).toBe('Weiter nach Kambria');
+  setLanguage('en');
 });

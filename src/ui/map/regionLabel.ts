@@ -1,5 +1,6 @@
 /** The label below the classic travel map. */
 
+import { engineText } from '../../text/textManager';
 import { t } from '../words';
 
 export function regionLabel(at: {
@@ -12,6 +13,7 @@ export function regionLabel(at: {
 }): string {
   const { open, under, place } = at;
   if (open !== null && place !== null) return t('travel.regionPlace', { region: under, place });
-  if (open !== null && under && under !== open) return t('travel.switchTo', { region: under });
+  if (open !== null && under && under !== open)
+    return engineText('switchToRegion', t('travel.switchTo', { region: under }), under);
   return under;
 }
