@@ -50,6 +50,8 @@ const CLICK_RADIUS_PX = 24;
  */
 const NAMED_BELOW = [26, 60, 120, 420] as const;
 const RANK_SIZE = [14, 15, 17, 21] as const;
+/** Radius of the ring around the player's own place. */
+const RING_PX = 7;
 /** Colours of roads, of the light line beside them, and of rivers. */
 const EARTH = 'rgb(126 74 40 / 0.9)';
 const VERGE = 'rgb(240 226 192 / 0.75)';
@@ -322,6 +324,7 @@ class LandPicture {
       pen.stroke();
       pen.setLineDash([]);
     }
+    letters.keepFree(hx, hy, RING_PX * 1.4 * pixel);
     const size = 11 * pixel * clamp(INITIAL_ACROSS / view.across, 0.55, 1.3);
     const seen = props.places
       .filter(
@@ -348,7 +351,7 @@ class LandPicture {
       letters.write(name, x, y, RANK_SIZE[rank]! * pixel, props.names);
     }
     pen.beginPath();
-    pen.arc(hx, hy, 7 * pixel, 0, Math.PI * 2);
+    pen.arc(hx, hy, RING_PX * pixel, 0, Math.PI * 2);
     pen.lineWidth = 5 * pixel;
     pen.strokeStyle = 'rgb(247 236 208 / 0.9)';
     pen.stroke();
