@@ -116,11 +116,14 @@ test('the windows of the world are readable in both skins, all sizes and languag
   const took = new Map<string, number>();
   for (const skin of ['enhanced', 'classic']) {
     await value(page, `wear('${skin}')`);
-    for (const [width, height] of [
-      [1024, 640],
-      [1280, 800],
-      [3840, 2160],
+    for (const [width, height, letters] of [
+      [1024, 640, 1],
+      [1280, 800, 1],
+      [3840, 2160, 1],
+      [960, 544, 1.4],
+      [800, 600, 1.4],
     ] as const) {
+      await value(page, `enlarge(${letters})`);
       const screen = { width, height, deviceScaleFactor: 1, mobile: false };
       await page.send('Emulation.setDeviceMetricsOverride', screen);
       for (const language of languagesFor(width === 1024 && skin === 'enhanced')) {
@@ -131,7 +134,9 @@ test('the windows of the world are readable in both skins, all sizes and languag
           took.set(name, Math.min(ms, (await worked()) - before, took.get(name) ?? Infinity));
           const drawn = 'new Promise((done) => setTimeout(done, 20))';
           const found = await value<string[]>(page, `${drawn}.then(${textFaults})`);
-          faults.push(...found.map((fault) => `${name}, ${skin}, ${width} (${language}): ${fault}`));
+          faults.push(
+            ...found.map((fault) => `${name}, ${skin}, ${width} × ${letters} (${language}): ${fault}`),
+          );
         }
       }
     }
