@@ -253,21 +253,25 @@ export class ChatBox {
     element.append(words);
     const readsOlder = this.#readsOlder;
     this.#log.append(element);
-    this.#lines.push({ entry, element, words });
+    const line = { entry, element, words };
+    this.#lines.push(line);
+    this.#filterLine(line);
     if (this.#lines.length > MAX_LINES) this.#lines.shift()?.element.remove();
     if (!readsOlder) this.#toEnd();
     setTimeout(() => element.classList.add('faded'), FADE_DELAY_MS);
   }
 
-  /** Marks the search text. `#trade` shows only the lines of that channel. */
   #filter(): void {
+    for (const line of this.#lines) this.#filterLine(line);
+  }
+
+  /** Marks the search text. `#trade` shows only the lines of that channel. */
+  #filterLine({ entry, element, words }: Line): void {
     const query = this.#search.value.trim().toLowerCase();
     const channel = query.startsWith('#') ? query.slice(1) : '';
-    for (const { entry, element, words } of this.#lines) {
-      words.textContent = entry.text;
-      element.hidden = channel !== '' && !(entry.tab ?? '').startsWith(channel);
-      highlightChatMatches(words, entry.text, query);
-    }
+    words.textContent = entry.text;
+    element.hidden = channel !== '' && !(entry.tab ?? '').startsWith(channel);
+    highlightChatMatches(words, entry.text, query);
   }
 
   end(): void {
