@@ -11,9 +11,7 @@ import { weightOf } from '../../life/sea/goods';
 import { type Handling, type HelmWish, sail } from '../../life/sea/handling';
 import type { Hull } from '../../life/sea/hulls';
 import type { BodyGuide, MotorWish } from '../../player/playerMotor';
-import { hasWagon } from '../../rules/items/carry';
 import { carriedWeight, weightOf as itemsWeight } from '../../rules/items/weight';
-import { hasHorse } from '../../rules/property/transport';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { readModSetting } from '../../systems/settings/modSettings';
@@ -200,16 +198,17 @@ export class Helm implements BodyGuide {
   #room = 1;
 
   #carried({ capacity }: Hull): number {
-    const { player } = this.world;
+    const { player, mount } = this.world;
+    const team = mount.isWith();
     const counts = (key: string) => readModSetting(MOD, `Cargo.${key}`, true);
     // Small boats carry neither horse nor cart.
     const takesTeam = capacity >= MIN_TEAM_CAPACITY;
     return (
       (counts('PlayerWeight') ? OWN_WEIGHT : 0) +
       (counts('PlayerCarriedWeight') ? carriedWeight(player) : 0) +
-      (takesTeam && hasHorse(player) && counts('HorseItem') ? TEAM_WEIGHT.horse : 0) +
-      (takesTeam && hasWagon(player) && counts('CartItem') ? TEAM_WEIGHT.cart : 0) +
-      (takesTeam && counts('CartCarriedWeight') ? itemsWeight(player.wagonItems ?? []) : 0)
+      (takesTeam && team.horse && counts('HorseItem') ? TEAM_WEIGHT.horse : 0) +
+      (takesTeam && team.wagon && counts('CartItem') ? TEAM_WEIGHT.cart : 0) +
+      (takesTeam && team.wagon && counts('CartCarriedWeight') ? itemsWeight(player.wagonItems ?? []) : 0)
     );
   }
 

@@ -112,3 +112,14 @@ it('a driver who goes on with the horse alone leaves the wagon behind', () => {
   });
   expect(modes).toEqual(['FollowingPlayer', 'Deployed']);
 });
+
+it('horse and wagon are with a player who drives them or has told them to follow', () => {
+  const { world, riding } = setUp();
+  const deeds = [() => riding.take('Cart'), () => riding.take('Foot'), () => command(riding.record, true)];
+  const isWith = deeds.map((deed) => {
+    deed();
+    return world.mount.isWith();
+  });
+  const [both, neither] = [true, false].map((one) => ({ horse: one, wagon: one }));
+  expect(isWith).toEqual([both, neither, both]);
+});

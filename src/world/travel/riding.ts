@@ -121,6 +121,7 @@ export class Riding implements Buyer {
     mount.rides.answer('riding', () => this.transport !== 'Foot' && !world.combat.isPlayerDown());
     mount.drives.answer('riding', () => this.transport === 'Cart' && mount.rides());
     mount.parked.answer('riding', () => this.#team.parked);
+    mount.isWith.answer('riding', () => this.#reach.isWith);
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     mount.travelled.answer('riding', (minutes) => this.#travelled(minutes));
     world.journeys.luggage.answer('riding', () => this.#luggage());

@@ -73,6 +73,14 @@ export class TeamReach {
     return this.team.distanceTo(record.WorldX, record.WorldZ) < metres;
   }
 
+  /** What goes where the player goes. */
+  get isWith(): { readonly horse: boolean; readonly wagon: boolean } {
+    const { player } = this.world;
+    const { record, wishes } = this.host;
+    const waits = wishes.persistence && (record.Mode === 'Deployed' || record.WagonStabled);
+    return { horse: hasHorse(player) && this.whereabouts() === 'with', wagon: hasWagon(player) && !waits };
+  }
+
   /** Whether the player can open the wagon's inventory from here. */
   reachesWagon(): boolean {
     const { controller, doors } = this.world;
