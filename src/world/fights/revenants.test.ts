@@ -102,22 +102,12 @@ test('a foe is the slayer of a companion only if nobody has helped them up', asy
   vi.restoreAllMocks();
 });
 
-test.each([
-  { place: 'the open land', town: null, on: true, comes: true },
-  {
-    place: 'a town',
-    town: { corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } },
-    on: true,
-    comes: false,
-  },
-  { place: 'the open land', town: null, on: false, comes: false },
-])('a revenant that is due comes to the player in $place, if switched on ($on): $comes', (given) => {
-  const { town, on, comes } = given;
-  writeSetting('Gameplay', 'Revenants', on);
+/** A player in the open at night, with a revenant that is due. */
+function outdoors(town: unknown = null) {
   vi.spyOn(Math, 'random').mockReturnValue(0);
   const player = testCharacter();
   const orc = { entity: createFoe(FOE.Orc, 3), dead: false, yielded: false };
-  recordRevenant(player, orc, { name: 'Bryn' }, null, { now: 0 });
+  const revenant = recordRevenant(player, orc, { name: 'Bryn' }, null, { now: 0 })!;
   const played = new Emitter<[number]>();
   const world = testWorld({
     player,
@@ -130,11 +120,49 @@ test.each([
     clock: { ownMinutes: 1e4 },
     daylight: () => 0,
   });
-  const challenge = vi.fn(async () => null);
   world.combat.isPlayerDown.answer('fights', () => false);
+  return { world, played, revenant };
+}
+
+test.each([
+  { place: 'the open land', town: null, on: true, comes: true },
+  {
+    place: 'a town',
+    town: { corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } },
+    on: true,
+    comes: false,
+  },
+  { place: 'the open land', town: null, on: false, comes: false },
+])('a revenant that is due comes to the player in $place, if switched on ($on): $comes', (given) => {
+  const { town, on, comes } = given;
+  writeSetting('Gameplay', 'Revenants', on);
+  const { world, played } = outdoors(town);
+  const challenge = vi.fn(async () => null);
   const fights = { enemiesNearby: false, spawnChallenger: challenge } as unknown as Fights;
   new Revenants(world, fights, { lost: new Emitter() });
   played.emit(60);
   expect(challenge.mock.calls.length > 0).toBe(comes);
+  vi.restoreAllMocks();
+});
+
+test('a revenant that the player has outrun comes back another day', async () => {
+  writeSetting('Gameplay', 'Revenants', true);
+  const { world, played, revenant } = outdoors();
+  const { add, stage } = testFight();
+  const orc = add(FOE.Orc, 9, 9);
+  const fights = {
+    stage,
+    peopled: Promise.resolve(),
+    enemiesNearby: false,
+    spawnChallenger: async () => orc,
+  };
+  new Revenants(world, fights as unknown as Fights, { lost: new Emitter() });
+  played.emit(60);
+  await Promise.resolve();
+  await Promise.resolve();
+  expect(revenant.out).toBe(true);
+  stage.remove(orc);
+  played.emit(60);
+  expect(revenant).toMatchObject({ out: false, defeated: false });
   vi.restoreAllMocks();
 });

@@ -148,6 +148,15 @@ export class Revenants {
     this.#known.clear();
   }
 
+  /** Those that the player has outrun come back another day. Until then others can come. */
+  #withdrawOutrun(): void {
+    for (const [foe, revenant] of this.#known) {
+      if (!revenant.out || this.fights.stage?.foes.includes(foe) !== false) continue;
+      revenantWithdraws(revenant, this.#now);
+      this.#known.delete(foe);
+    }
+  }
+
   /** Foes that have surrendered do not come back. */
   #spareYielded(): void {
     for (const [foe, revenant] of this.#known) if (foe.yielded) revenant.defeated = true;
@@ -163,6 +172,7 @@ export class Revenants {
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
     this.#spareYielded();
+    this.#withdrawOutrun();
     if (!readSetting('Gameplay', 'Revenants')) return;
     const { player } = this.world;
     const news = revenantNotice(player, this.#now);
