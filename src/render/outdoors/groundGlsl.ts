@@ -248,13 +248,12 @@ vec3 trodden(vec3 albedo) {
 `;
 
 const SNOWS_GLSL = `
-  albedo = trodden(albedo);
   float snow = smoothstep(0.0, ${SNOW_LINE.full}.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches) * smoothstep(0.62, 0.78, normal.y);
   // A sharp, irregular edge, at which single blades and stones stand out.
   snow = smoothstep(0.47, 0.53, snow + (fine.a - 0.5) * 0.35 - (own.g - 0.35) * 0.4);
   // In winter the texture itself is snow.
   if (surface < ${FIRST_LAID}u) snow = max(snow, smoothstep(${WHITE_FROM}, 0.5, min(own.r, own.b) * own.g));
-  if (snow > 0.0) albedo = mix(albedo, windblown(region, normal, grain), snow);
+  if (snow > 0.0) albedo = mix(albedo, trodden(windblown(region, normal, grain)), snow);
 `;
 
 /** What the air does to the ground's colour. */
