@@ -8,7 +8,7 @@ import { GentleHold } from '../../rules/crafts/minigames/gentle';
 import { Net } from '../../rules/crafts/minigames/net';
 import { gatherXp, hasTool } from '../../rules/crafts/nodes';
 import { rankIn } from '../../rules/crafts/professions';
-import type { Thing } from '../../scenes/things';
+import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -62,7 +62,7 @@ export class Fishing {
   }
 
   #update(seconds: number): void {
-    const { body, control, controller, player, hands, combat } = this.world;
+    const { body, control, controller, player, hands, combat, sky } = this.world;
     this.#untilCheck -= seconds;
     if (this.#removeThing) {
       const [east, , north] = facing(control.camera.yaw);
@@ -73,14 +73,18 @@ export class Fishing {
     }
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
-    // Before a swimmer, the net would be aimed at instead of boats and sunken chests.
-    const isFree = !body.isPlayerSwimming && !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
-    const hasNet = isFree && hasTool(player, 'Fishing-Net');
+    this.#leave();
+    const isFree = !sky.environment.submerged && !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
+    const hasNet = isFree && hasTool(player, 'Fishing-Net') && !this.#seesAnother();
     const wades = hasNet && this.#standsInWater();
     this.#level = hasNet && !wades ? this.#waterBelow() : null;
-    const can = wades || this.#level !== null;
-    if (can && !this.#removeThing) this.#removeThing = controller.scene.stage.things.add(this.#water);
-    else if (!can) this.#leave();
+    if (wades || this.#level !== null) this.#removeThing = controller.scene.stage.things.add(this.#water);
+  }
+
+  /** Whether the player looks at something else within reach. The water is nearer than most boats and chests. */
+  #seesAnother(): boolean {
+    const aim = this.world.lookedAt();
+    return aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
   }
 
   #standsInWater(): boolean {
