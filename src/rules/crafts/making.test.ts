@@ -33,7 +33,7 @@ import { STATIONS, stationOf } from './stations';
 import { heldOn, put, STORES_CAPACITY } from './stores';
 import { temper, temperable } from './temper';
 import { newWork, type PathId, readWork, writeWork } from './workRecord';
-import { priceOfGoods } from './writs';
+import { madeFor, priceOfGoods } from './writs';
 
 const indexOf = (name: string) => templateNamed(name).index;
 const recipeFor = (made: string): Recipe => RECIPES.find(({ makes }) => makes.name === made)!;
@@ -127,6 +127,19 @@ it('tempers any crafted item up to superior, and takes nothing if that is not po
   }
   expect(sword.value).toBe(pieceOf(recipeFor('Iron:Longsword'), 2, '', undefined)!.value + enchanting);
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
+});
+
+it('tells a cuirass of mail from one of hardened leather', () => {
+  const cuirasses = RECIPES.filter(({ makes }) => makes.name === 'Chain:Cuirass');
+  const pieces = cuirasses.map((recipe) => pieceOf(recipe, 0, 'Bo', undefined)!);
+  const [mail, leather] = pieces;
+  const fitting = cuirasses.map((recipe) => madeFor({ recipe, quality: 0 }, pieces, 'Bo'));
+  expect(fitting).toEqual([[mail], [leather]]);
+  const bench = { ...benchFor(cuirasses[0]!), pack: pieces };
+  const tempered = (['anvil', 'loom'] as const).map((station) => temperable(station, bench));
+  expect(tempered.map((rows) => rows.map(({ item }) => item))).toEqual([[mail], [leather]]);
+  const renamed = { ...leather!, name: "Bo's Pride" };
+  expect(madeFor({ recipe: cuirasses[1]!, quality: 0 }, [renamed], 'Bo')).toEqual([renamed]);
 });
 
 it('turns bought materials into no more gold than dungeons bring in the same time', () => {

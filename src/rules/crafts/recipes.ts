@@ -140,3 +140,18 @@ export function sampleOf({ makes }: Recipe): ItemRecord | null {
   const item = makeByName(makes.name);
   return makes.called ? { ...item, name: makes.called } : item;
 }
+
+const CRAFTED_NAMES: ReadonlySet<string> = new Set(RECIPES.flatMap((recipe) => sampleOf(recipe)?.name ?? []));
+
+/**
+ * Whether an item is what a recipe makes. Cuirasses of mail and of hardened leather are of one kind and material, and
+ * only their names differ. An item with any other name was renamed, for example by a reforger.
+ */
+export function isMadeBy(recipe: Recipe, { templateIndex, material, name }: ItemRecord): boolean {
+  const sample = sampleOf(recipe);
+  return (
+    sample?.templateIndex === templateIndex &&
+    sample.material === material &&
+    (sample.name === name || !CRAFTED_NAMES.has(name))
+  );
+}

@@ -3,7 +3,7 @@
 import { type ItemRecord, mayPartWith } from '../items/item';
 import { type Bench, CONDITION_FACTORS, hasQuality, pieceOf } from './making';
 import { QUALITIES } from './professions';
-import { type Need, recipesAt, sampleOf } from './recipes';
+import { isMadeBy, type Need, recipesAt } from './recipes';
 import type { StationId } from './stations';
 import { reachable, use } from './stores';
 
@@ -34,10 +34,7 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
       !mayPartWith(item)
     )
       return [];
-    const recipe = recipes.find((row) => {
-      const sample = sampleOf(row);
-      return sample?.templateIndex === item.templateIndex && sample.material === item.material;
-    });
+    const recipe = recipes.find((row) => isMadeBy(row, item));
     if (!recipe) return [];
     const valueAt = (quality: number) => pieceOf(recipe, quality, '', undefined)!.value;
     const { quality } = item.made;

@@ -14,7 +14,7 @@ import { HIDES } from './catches';
 import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
-import { RECIPES, type Recipe, sampleOf } from './recipes';
+import { isMadeBy, RECIPES, type Recipe } from './recipes';
 import { allOf, draw, gatheredInPack, MATERIALS_OF_WORK, payInSilver, put, takeOverflow } from './stores';
 import type { WorkRecord } from './workRecord';
 
@@ -251,18 +251,15 @@ export const madeFor = (
   pack: readonly ItemRecord[],
   maker: string,
   evenWorn = false,
-): readonly ItemRecord[] => {
-  const sample = sampleOf(recipe);
-  return pack.filter(
+): readonly ItemRecord[] =>
+  pack.filter(
     (item) =>
-      item.templateIndex === sample?.templateIndex &&
-      item.material === sample.material &&
       item.made?.by === maker &&
       item.made.quality >= quality &&
+      isMadeBy(recipe, item) &&
       (evenWorn || typeof item.equipSlot !== 'number') &&
       (item.currentCondition ?? 0) >= (item.maxCondition ?? 0),
   );
-};
 
 /** Tax on the pay for commissions and for the defence of towns. */
 export const WORK_TAX = 0.05;
