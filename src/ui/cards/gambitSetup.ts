@@ -66,8 +66,11 @@ export abstract class GambitSetup {
     return (this.foe?.stake ?? 0) * (this.stakeMult ?? 0);
   }
 
-  get #canPlay(): boolean {
-    return this.foe !== undefined && (this.stakeMult === null || this.stakes.includes(this.stakeMult));
+  /** Without gold for the least stake the player may not play for fun either, unless the opponent does so tonight. */
+  get canPlay(): boolean {
+    if (!this.foe) return false;
+    if (this.stakeMult !== null) return this.stakes.includes(this.stakeMult);
+    return !this.forGold || this.#shortOf(STAKES[0]) !== 'purse';
   }
 
   /** Applies one choice. Invalid choices are ignored. */
@@ -84,13 +87,13 @@ export abstract class GambitSetup {
       this.crown = value;
       // Until the battle starts, only the kings are on the board.
       this.lay(emptyBoard(), [CROWNS[value], DEFAULT_CROWNS[1]]);
-    } else if (kind === 'next' && this.#canPlay) this.phase = 'army';
+    } else if (kind === 'next' && this.canPlay) this.phase = 'army';
     this.changed.emit();
   }
 
   /** After a battle the player or the opponent may not be able to pay the last stake any more. */
   dropStake(): void {
-    if (!this.#canPlay) this.stakeMult = null;
+    if (!this.canPlay) this.stakeMult = null;
   }
 
   /** Returns to the choice of opponent. */

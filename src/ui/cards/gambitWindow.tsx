@@ -95,6 +95,10 @@ function Gambit(props: {
   });
   const start = (against: Opponent) => {
     table.dropStake();
+    if (!table.canPlay) {
+      chooseAnew();
+      return;
+    }
     const { stake } = table;
     if (stake > 0) playUiSound('CoinsDrop');
     const { name } = against;
@@ -163,7 +167,7 @@ function Gambit(props: {
         <>
           <Button onPress={() => showGambitGuide()}>{t('cards.kingsGambit.guide.title')}</Button>
           {!game && foe && table.phase === 'setup' && (
-            <Button main first onPress={() => table.chooseSetup('next')}>
+            <Button main first disabled={!table.canPlay} onPress={() => table.chooseSetup('next')}>
               {t('cards.kingsGambit.press.next')}
             </Button>
           )}
