@@ -136,7 +136,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
       })}
     </>
   );
-  if (offers.every(({ with: others }) => others.length === 0)) {
+  if (host.company.length === 0) {
     return (
       <>
         <p class="message">{t('cards.holdem.nobody')}</p>
