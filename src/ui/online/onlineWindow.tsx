@@ -172,7 +172,12 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
       if (!answer.ok) return refused(refusalText(answer));
       const read = readSave(JSON.stringify(answer['save']));
       if (!read.ok) return refused(t(`menu.save.${read.fault}`));
-      saveGame.slots.put(saveGame.slots.freeSlot(), read.save);
+      try {
+        saveGame.slots.put(saveGame.slots.freeSlot(), read.save);
+      } catch (error) {
+        console.error('[save] the copy does not fit here:', error);
+        return refused(t('menu.cloud.noRoom'));
+      }
       return t('menu.realm.copied', { name });
     });
   const bring = async ({ slot, info }: SlotEntry) => {
