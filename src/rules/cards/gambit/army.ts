@@ -67,15 +67,16 @@ export function armyRefusal(army: readonly string[], points: number): ArmyRefusa
   return costOf(army) > points ? 'points' : null;
 }
 
-/** Fills an army with random units. The limit for each unit leaves points for the remaining places. */
+/** Fills an army with random units that cost about as much as is left for each place, so that few points remain. */
 export function autoFill(army: readonly string[], points: number, random: RandomSource): string[] {
   const full = [...army];
   while (full.length < MAX_UNITS) {
     const left = points - costOf(full);
-    const fair = Math.max(3, (left / (MAX_UNITS - full.length)) * 1.7);
-    const fitting = RECRUITS.filter(({ cost }) => cost <= Math.min(left, fair));
+    const fair = left / (MAX_UNITS - full.length);
+    const fitting = RECRUITS.filter(({ cost }) => cost <= Math.min(left, Math.max(3, fair * 1.7)));
     if (fitting.length === 0) break;
-    full.push(pick(random, fitting).id);
+    const strong = fitting.filter(({ cost }) => cost >= fair * 0.7);
+    full.push(pick(random, strong.length > 0 ? strong : fitting).id);
   }
   return full;
 }

@@ -86,6 +86,12 @@ test("hazards damage a piece at the end of its side's turn, and a king killed by
   expect(game.fighters.find(({ id }) => id === 3)?.health).toBe(40);
 });
 
+test.each([24, 30, 35, 40])('an army of %i points is worth almost as much', (points) => {
+  const random = seededRandom(points);
+  const costs = Array.from({ length: 300 }, () => costOf(autoFill([], points, random)));
+  expect([Math.min(...costs) >= points - 3, Math.max(...costs) <= points]).toEqual([true, true]);
+});
+
 test('games between NPCs end, and those with fewer blunders win more often', () => {
   const random = seededRandom(5);
   const wins = [0, 0];
