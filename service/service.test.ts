@@ -145,10 +145,12 @@ test('players across a border see, hear and reach each other, and meet when they
   const heard: string[] = [];
   ben.client.line.on(({ text }) => heard.push(text));
   ben.client.on('tradeAsked', (from, { trade }) => heard.push(`${from} ${trade}`));
+  ben.client.on('helpsUp', () => heard.push('helped up'));
   ann.client.sendChat('Hail');
   expect(ann.client.send('tradeAsked', { trade: 'a-trade' }, ben.character)).toBe(true);
-  await until(() => heard.length === 2);
-  expect(heard).toEqual(['Hail', `${ann.character} a-trade`]);
+  expect(ann.client.send('helpsUp', {}, ben.character)).toBe(true);
+  await until(() => heard.length === 3);
+  expect(heard).toEqual(['Hail', `${ann.character} a-trade`, 'helped up']);
   expect(ann.client.sendLook({ ...LOOK, figure: 'mageMan' })).toBe(true);
   await until(() => ben.client.peers.get(ann.character)?.look?.figure === 'mageMan');
   ann.client.enter('land.2', LOOK, ['land.1']);

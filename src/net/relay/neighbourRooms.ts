@@ -30,8 +30,11 @@ export interface NeighbourDeps {
 }
 
 /** Poses of others come over their own connections to this room. Messages for a whole room stay there. */
-const reachesNeighbours = (kind: string): boolean =>
-  kind === 'chat' || kind === 'roll' || (isMessageKind(kind) && messageOf(kind).reach !== 'room');
+function reachesNeighbours(kind: string): boolean {
+  if (!isMessageKind(kind)) return kind === 'chat' || kind === 'roll';
+  const { to, reach } = messageOf(kind);
+  return to === 'one' || reach !== 'room';
+}
 
 export class NeighbourRooms {
   readonly #lines = new Map<string, RelayConnection>();
