@@ -67,7 +67,10 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
       offer(next, money.value);
       return;
     }
-    if (next.size >= MAX_GOODS) return;
+    if (next.size >= MAX_GOODS) {
+      notice.refuse(t('online.trade.full', { max: MAX_GOODS }));
+      return;
+    }
     const most = countOf(item);
     const stage = (count: number) => offer(next.set(item, count), money.value);
     if (most === 1) stage(1);
