@@ -134,15 +134,21 @@ export class Sand {
     return lives ? 'spare' : 'kill';
   }
 
-  /** The player has killed the opponent or let the time pass. */
+  /** The player has killed or spared the opponent, or let the time pass. */
   #settle(fallen: Fallen): void {
     const { foe, verdict, condemned } = fallen;
     fallen.verdict = null;
     if (!verdict) return;
-    if (!foe.dead) {
-      hudText(t(verdict === 'spare' ? 'arena.pit.spared' : 'arena.pit.stolen'));
-    } else if (verdict === 'kill') hudText(t('arena.pit.obeyed'));
-    else condemned?.defied();
+    if (foe.dead) {
+      if (verdict === 'kill') hudText(t('arena.pit.obeyed'));
+      else condemned?.defied();
+    } else if (verdict === 'spare') hudText(t('arena.pit.spared'));
+    else {
+      hudText(t('arena.pit.stolen'));
+      // Not a kill of the player's. The body is seen for a while.
+      this.fights.stage?.kill(foe, foe.ai);
+      fallen.left = CLEARED_AFTER_S;
+    }
   }
 
   /** Flowers if the crowd likes the player, otherwise rubbish. */
@@ -164,9 +170,9 @@ export class Sand {
     const fallen = this.#fallen;
     if (!fallen) return;
     fallen.left -= seconds;
-    const { foe, left } = fallen;
-    if (foe.dead || foe.stance === 'leaves' || left <= 0) this.#settle(fallen);
-    if (left > 0) return;
+    const { foe } = fallen;
+    if (foe.dead || foe.stance === 'leaves' || fallen.left <= 0) this.#settle(fallen);
+    if (fallen.left > 0) return;
     this.#fallen = null;
     this.fights.stage?.remove(foe);
   }
