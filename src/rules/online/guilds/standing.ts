@@ -22,14 +22,19 @@ const DAY_MS = 24 * 3_600_000;
 /** A real day begins at midnight UTC. */
 export const realDayOf = (now: number): number => Math.floor(now / DAY_MS);
 
-/** Pays what is owed, as far as today allows. */
+/**
+ * Pays what is owed, as far as today allows. Deeds may have raised the `standing` meanwhile: what no longer fits below the
+ * highest value is no longer owed.
+ */
 export function payStanding(
   pace: StandingPace,
+  standing: number,
   day: number,
 ): { readonly pace: StandingPace; readonly paid: number } {
   const raised = pace.day === day ? pace.raised : 0;
-  const paid = Math.min(pace.owed, DAILY_STANDING - raised);
-  return { pace: { day, raised: raised + paid, owed: pace.owed - paid }, paid };
+  const owed = Math.min(pace.owed, Math.max(0, MAX_REPUTATION - standing));
+  const paid = Math.min(owed, DAILY_STANDING - raised);
+  return { pace: { day, raised: raised + paid, owed: owed - paid }, paid };
 }
 
 export interface RaisedStanding {
@@ -42,7 +47,7 @@ export interface RaisedStanding {
 
 /** A reward of `by` for a character whose reputation is `standing`. Pay what is owed first. */
 export function raiseStanding(pace: StandingPace, standing: number, by: number): RaisedStanding {
-  const now = Math.min(by, DAILY_STANDING - pace.raised);
+  const now = Math.min(by, DAILY_STANDING - pace.raised, MAX_REPUTATION - standing);
   const room = Math.max(0, MAX_REPUTATION - standing - now - pace.owed);
   const owed = Math.min(by - now, room);
   return {

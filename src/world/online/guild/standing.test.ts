@@ -42,9 +42,11 @@ test('quests raise the standing with a guild up to a daily limit, and the rest a
 });
 
 test('standing and what is owed never pass the highest value, and the player reads it', () => {
+  let now = 0;
   const player = testCharacter({ guilds: [{ guild: fighters.key, rank: 0, joinedAt: 0 }] });
   player.factionReputation = { [fighters.faction]: 70 };
-  const standing = new Standing(testWorld({ player, played: new Emitter() }), () => 0);
+  const played = new Emitter<[number]>();
+  const standing = new Standing(testWorld({ player, played }), () => now);
   for (const by of [25, 25]) {
     const before = GUILDS.map(({ faction }) => reputationWith(player, faction));
     changeReputation(player, fighters.faction, by);
@@ -52,4 +54,9 @@ test('standing and what is owed never pass the highest value, and the player rea
     if (by === 25 && before[1] !== 70) expect(lines.at(-1)).toContain('already reach 100');
   }
   expect(standing.write()[fighters.key]).toMatchObject({ raised: 15, owed: 15 });
+  // Deeds have no limit.
+  changeReputation(player, fighters.faction, 2);
+  now += DAY;
+  played.emit(100);
+  expect(reputationWith(player, fighters.faction)).toBe(100);
 });

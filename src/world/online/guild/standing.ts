@@ -60,9 +60,10 @@ export class Standing implements StandingLimit {
 
   /** Pays what the guild owes today. */
   #pay({ key, faction }: GuildRow): number {
-    const { pace, paid } = payStanding(this.#paces.get(key) ?? NOT_RAISED, realDayOf(this.now()));
+    const standing = reputationWith(this.world.player, faction);
+    const { pace, paid } = payStanding(this.#paces.get(key) ?? NOT_RAISED, standing, realDayOf(this.now()));
     this.#paces.set(key, pace);
-    if (paid > 0) this.#set(faction, reputationWith(this.world.player, faction) + paid);
+    if (paid > 0) this.#set(faction, standing + paid);
     return paid;
   }
 
