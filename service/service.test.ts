@@ -747,7 +747,8 @@ test('an account can be recovered once with each code, and the old password stop
   expect(service.session).toBeNull();
   expect(await service.ask('recover', recovery)).toMatchObject({ code: 'badCode' });
   expect(await service.ask('signIn', { name, password: 'longenough' })).toMatchObject({ code: 'badLogin' });
-  expect(await service.ask('signIn', { name, password: 'another-one' })).toMatchObject({ ok: true });
+  const typed = { name: `${name} `, password: 'another-one' };
+  expect(await service.ask('signIn', typed)).toMatchObject({ ok: true });
 });
 
 test('precious ore needs ground where three older accounts have worked, but only in large worlds', async () => {

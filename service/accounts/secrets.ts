@@ -25,5 +25,5 @@ export async function isPassword(password: string, kept: string | null | undefin
   return timingSafeEqual(given, Buffer.from(hash, 'base64url')) && typeof kept === 'string';
 }
 
-/** Equal for names that look the same. */
-export const nameKey = (name: string): string => name.normalize('NFKC').toLowerCase();
+/** Equal for names that look the same. Keyboards of phones add a space after a word. */
+export const nameKey = (name: string): string => name.normalize('NFKC').trim().toLowerCase();

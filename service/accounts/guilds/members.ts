@@ -219,7 +219,7 @@ export const GUILDS: Answers<
     const [guest] = await sql<{ id: string; wishes: boolean }[]>`
       select id, exists (select from guild_wishes where guild = ${guild.id} and character = characters.id
         and not by_guild and at > ${now - WISH_TTL_MS}) as wishes
-      from characters where ${to === '' ? sql`key = ${nameKey(named.trim())}` : sql`id = ${to}`}`;
+      from characters where ${to === '' ? sql`key = ${nameKey(named)}` : sql`id = ${to}`}`;
     if (!guest) throw new Refusal('noPlayer');
     await checkMayBelong(call, guest.id);
     if (guest.wishes) await addMember(call, guild.id, guest.id);
