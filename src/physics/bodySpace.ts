@@ -28,6 +28,8 @@ export interface Footing {
 const MAX_PUSHES = 8;
 /** Smaller overlaps are ignored, or bodies would tremble at walls. */
 const MIN_OVERLAP_M = 0.0005;
+/** Overlap up to which a body still fits. */
+const FIT_TOLERANCE_M = 0.02;
 
 export class BodySpace {
   readonly contacts: Contact[] = [];
@@ -153,6 +155,11 @@ export class BodySpace {
     return deepest;
   }
 
+  /** Whether a body can get as tall as this here. Overlaps with the ceiling would hold it fast. */
+  mayRise(at: readonly [number, number, number], bottom: number, top: number, radius: number): boolean {
+    return this.fits(at, bottom, top + FIT_TOLERANCE_M - MIN_OVERLAP_M, radius);
+  }
+
   /** Whether a body of this size has room here. With `key`, only the triangles with that key count. */
   fits(
     at: readonly [number, number, number],
@@ -161,7 +168,7 @@ export class BodySpace {
     radius: number,
     key?: string,
   ): boolean {
-    return this.#overlap(at, bottom, top, radius, key) < 0.02;
+    return this.#overlap(at, bottom, top, radius, key) < FIT_TOLERANCE_M;
   }
 
   /** Distance between a triangle and a vertical line. For `limit` or more it may return just `limit`. */

@@ -30,7 +30,7 @@ export function headDip(body: DippingBody, x: number, z: number): void {
   const { collider, pos, eye } = body;
   if (body.crouching || !collider.raycastHit) return;
   const ahead: Vec3 = [x, 0, z];
-  const top = pos[1] + body.height / 2 + body.standCapsule / 2 + HEAD_DIP_RAY_LIFT;
+  const top = pos[1] + body.standCapsule + HEAD_DIP_RAY_LIFT;
   const head = collider.raycastHit([pos[0], top, pos[2]], ahead, HEAD_DIP_REACH);
   const dips =
     Number.isFinite(head.dist) &&

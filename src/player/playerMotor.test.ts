@@ -360,6 +360,19 @@ test('somebody a little taller than most comes down a narrow staircase', () => {
   expect(body.pos[2]).toBeLessThan(-1);
 });
 
+test.each([1.7, 1.78])('the head bends once for a beam at %s m, and the body passes under it', (bottom) => {
+  const world = courtyard();
+  box(world, 'beam', [-10, bottom, -8], [10, 2.2, -7.6]);
+  const body = bodyAt(world, [0, 0, -10]);
+  const heights = [body.height];
+  for (let t = 0; t < 2; t += MOTOR_STEP) {
+    run(body, MOTOR_STEP, { z: 1 });
+    if (body.height !== heights.at(-1)) heights.push(body.height);
+  }
+  expect(body.pos[2]).toBeGreaterThan(-6);
+  expect(heights).toEqual([1.8, 1.5, 1.8]);
+});
+
 test('a crouching body fits under a beam, and stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);

@@ -287,7 +287,7 @@ export class PlayerMotor implements PositionHolder {
     const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
     if (
       wanted <= this.height ||
-      this.#space.fits(this.pos, size.STEP, collides(wanted), this.radius * 0.95)
+      this.#space.mayRise(this.pos, size.STEP, collides(wanted), this.radius * 0.95)
     ) {
       this.height = wanted;
     }
