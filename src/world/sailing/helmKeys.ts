@@ -38,6 +38,7 @@ const HANDS = {
   toggleSail: 'readyWeapon',
   trimRight: 'castSpell',
   trimLeft: 'quickWheel',
+  trimModifier: 'run',
 } as const satisfies Partial<Record<Key, Action>>;
 type HandKey = keyof typeof HANDS;
 /** On deck, jumping is jumping: the way ashore is the one to the horse. */
