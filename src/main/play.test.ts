@@ -1,10 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { currentOverhaul } from '../systems/settings/overhauls';
 import type { WorldPage, WorldStart } from '../systems/worldStart';
+import type { MenuHost } from '../ui/menu/menuActions';
 import { play, showMenu } from './play';
 
 /** Worlds being built, and a log of what happened. */
-const { log, building } = vi.hoisted(() => ({
+const { log, building, menu } = vi.hoisted(() => ({
   log: [] as string[],
+  menu: {} as { host?: MenuHost },
   building: [] as { readonly page: WorldPage; stand(): void; fail(): void }[],
 }));
 
@@ -25,10 +28,14 @@ vi.mock('../ui/menu/webglCheck', () => ({ ensureWebGL2: async () => true }));
 vi.mock('../ui/menu/loadingScreen', () => ({ showLoading: () => ({ showStage: () => {}, hide: () => {} }) }));
 vi.mock('../ui/menu/deathScreen', () => ({ showDeathScreen: () => log.push('death') }));
 vi.mock('../ui/menu/enhancedMenu', () => ({
-  mountEnhancedMenu: () => {
+  mountEnhancedMenu: (_root: unknown, host: MenuHost) => {
+    menu.host = host;
     log.push('menu');
     return () => log.push('no menu');
   },
+}));
+vi.mock('../ui/character/enhancedChargen', () => ({
+  mountEnhancedChargen: async () => log.push(`${currentOverhaul()} creation`) && null,
 }));
 vi.mock('../ui/menu/pauseMenu', () => ({}));
 vi.mock('../ui/notify', () => ({ messageBox: async (text: string) => log.push(text) }));
@@ -84,4 +91,11 @@ it('if the world cannot be built, the menu returns with the reason', async () =>
   building[0]!.fail();
   expect(await failed).toBe(false);
   expect(log).toEqual(['no menu', 'a begins', 'menu', 'no ground']);
+});
+
+it('a classic start that the player cancels leaves the look as it was', async () => {
+  const look = currentOverhaul();
+  menu.host?.onAction('begin');
+  await vi.waitFor(() => expect(log).toEqual(['classic creation']));
+  await vi.waitFor(() => expect(currentOverhaul()).toBe(look));
 });

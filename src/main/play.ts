@@ -8,6 +8,7 @@ import { queryParam, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
 import { MAX_SCREENSHOTS, takeScreenshot } from '../systems/saves/screenshots';
+import { applyOverhaul } from '../systems/settings/overhauls';
 import { type BirthPlace, restartQueryForLegacy } from '../systems/startQuery';
 import type { EnterWorld, PrepareWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
@@ -74,7 +75,10 @@ export function showMenu(): HTMLElement {
 async function runMenuAction(action: MenuAction): Promise<void> {
   if (action === 'new') await createCharacter(false);
   else if (action === 'newOnline') await createCharacter(true);
-  else if (action === 'online' || action === 'test') {
+  else if (action === 'begin') {
+    const restoreLook = applyOverhaul('classic');
+    if (!(await createCharacter(false))) restoreLook();
+  } else if (action === 'online' || action === 'test') {
     const start = takePickedStart() ?? {};
     await play(() => start);
   } else if (action === 'load') {
@@ -100,19 +104,19 @@ function preloadWorlds(begins = false): void {
 /** Asks for a data folder if none is chosen. Returns false if something is missing; the player has then been told. */
 const prepareToPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
 
-/** Creates a character and enters the player's own world, or the shared one. */
+/** Creates a character and enters the player's own world, or the shared one. Returns false if the player gave up. */
 async function createCharacter(
   online: boolean,
   creation = new CharacterCreation(),
   attempt = crypto.randomUUID() as string,
-): Promise<void> {
+): Promise<boolean> {
   const menu = page;
-  if (menu.at !== 'menu') return;
+  if (menu.at !== 'menu') return false;
   const creating: Page = { at: 'creating', end: menu.end };
   page = creating;
   let character: Entity | null = null;
   try {
-    if (!(await prepareToPlay())) return;
+    if (!(await prepareToPlay())) return false;
     if (!online) preloadWorlds(true);
     character = await mountEnhancedChargen(creation);
   } finally {
@@ -120,12 +124,12 @@ async function createCharacter(
   }
   if (!character) {
     preloadWorlds();
-    return;
+    return false;
   }
   const created = character;
   const hasEntered = await play(() => (online ? newOnlineStart(created, attempt) : { character: created }));
   // Keep the player's choices: they can try again or change them.
-  if (!hasEntered) await createCharacter(online, creation, attempt);
+  return hasEntered || createCharacter(online, creation, attempt);
 }
 
 /** Continues as an heir. Until the world is loaded, the address names the heir, so that a reload continues there. */

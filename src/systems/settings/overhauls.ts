@@ -20,8 +20,24 @@ export const OVERHAULS = {
 export type OverhaulName = keyof typeof OVERHAULS;
 export const OVERHAUL_NAMES = Object.keys(OVERHAULS) as readonly OverhaulName[];
 
-export function applyOverhaul(name: OverhaulName): void {
-  const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
+/** Returns the function that restores the look before. */
+export function applyOverhaul(name: OverhaulName): () => void {
+  const [before, windowLooks] = [lookNow(), getPref('windowLooks')];
+  wear(OVERHAULS[name]);
+  return () => {
+    wear(before);
+    if (Object.keys(windowLooks).length) setPref('windowLooks', windowLooks);
+  };
+}
+
+const lookNow = (): Overhaul => ({
+  skin: getPref('skin'),
+  foeBar: getPref('foeBar'),
+  cursor: getPref('cursor'),
+  retroPicture: readSetting('Video', 'RetroPicture'),
+});
+
+function wear({ skin, foeBar, cursor, retroPicture }: Overhaul): void {
   setPref('skin', skin);
   resetPrefs(['windowLooks']);
   setPref('foeBar', foeBar);
@@ -43,11 +59,12 @@ export function resetWithLook(reset: () => void, whole?: OverhaulName): void {
 export const currentOverhaul = (): OverhaulName | undefined =>
   OVERHAUL_NAMES.find((name) => {
     const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
+    const now = lookNow();
     return (
-      getPref('skin') === skin &&
+      now.skin === skin &&
       LOOK_WINDOWS.every((window) => lookOf(window) === skin) &&
-      getPref('foeBar') === foeBar &&
-      getPref('cursor') === cursor &&
-      readSetting('Video', 'RetroPicture') === retroPicture
+      now.foeBar === foeBar &&
+      now.cursor === cursor &&
+      now.retroPicture === retroPicture
     );
   });

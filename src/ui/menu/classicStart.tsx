@@ -12,22 +12,24 @@ import { showLoadWindow } from './savesWindow';
 
 export interface ClassicStartHost {
   load(entry: SlotEntry): void;
+  /** Begins a new game in the classic look. */
   begin(): void;
 }
 
 /** The look changes only when a game begins. */
-const inClassicLook =
-  <Args extends unknown[]>(start: (...args: Args) => void) =>
-  (...args: Args) => {
-    applyOverhaul('classic');
-    start(...args);
-  };
-
 const showOldMenu = (host: ClassicStartHost): (() => void) =>
   showWindow((close) => (
     <Window title={t('menu.home.aria')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
-      <ActionRow label={t('menu.rail.load')} onPress={() => showLoadWindow(inClassicLook(host.load))} />
-      <ActionRow label={t('menu.continue.startNew')} onPress={inClassicLook(host.begin)} />
+      <ActionRow
+        label={t('menu.rail.load')}
+        onPress={() =>
+          showLoadWindow((entry) => {
+            applyOverhaul('classic');
+            host.load(entry);
+          })
+        }
+      />
+      <ActionRow label={t('menu.continue.startNew')} onPress={host.begin} />
       <ActionRow label={t('menu.rail.exit')} onPress={() => void quitGame()} />
     </Window>
   ));

@@ -124,7 +124,7 @@ function Home({ onAction }: MenuHost) {
         <Entry
           aside
           label={t('menu.begin.title')}
-          onPress={() => showClassicStart({ begin: () => onAction('new'), load })}
+          onPress={() => showClassicStart({ begin: () => onAction('begin'), load })}
         />
         <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
         <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />

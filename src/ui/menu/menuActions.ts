@@ -4,9 +4,9 @@ import type { WorldStart } from '../../systems/worldStart';
 
 /**
  * `load` uses the picked save, `online` and `test` the picked start. `newOnline` creates a character for the
- * shared world. `resume` and `leave` belong to a running game.
+ * shared world, and `begin` one for a game in the classic look. `resume` and `leave` belong to a running game.
  */
-export type MenuAction = 'new' | 'load' | 'online' | 'test' | 'newOnline' | 'resume' | 'leave';
+export type MenuAction = 'new' | 'begin' | 'load' | 'online' | 'test' | 'newOnline' | 'resume' | 'leave';
 
 export interface MenuHost {
   onAction(action: MenuAction): void;
