@@ -34,6 +34,9 @@ test('a guest who was signed out by mistake gets the same account again', async 
   request.mockResolvedValueOnce(new Response(JSON.stringify({ ok: false, code: 'auth' })));
   await client.ask('characters');
   expect(client.session).toBeNull();
+  // The server is still starting when the player first tries again.
+  request.mockResolvedValueOnce(new Response(JSON.stringify({ ok: false, code: 'maintenance' })));
+  expect(await client.ask('guest')).toMatchObject({ code: 'maintenance' });
   request.mockClear();
   expect(await client.ask('guest')).toMatchObject({ ok: true });
   expect(client.session?.token).toBe('secret');

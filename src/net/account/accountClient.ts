@@ -168,7 +168,7 @@ export class AccountClient implements AccountService {
   /** Opens the guest's account that this device has already. Returns null if the service does not know it. */
   async #resumeGuest(address: string): Promise<Answer<'guest'> | null> {
     const session = this.#sessions.find({ address, key: this.key });
-    if (this.session || !session?.guest) return null;
+    if (!session?.guest) return null;
     this.#storeSession(session);
     const answer = await this.ask('record');
     if (answer.ok) return { ok: true, session };
