@@ -161,6 +161,11 @@ const ONE_CLIMATE_GLSL = `
 float climateLayer(vec2 region) {
   return float((climates.x >> 16) & 15u) * CLIMATE_LAYERS;
 }
+
+/** Plain land has no snow to leave footprints in. */
+vec3 trodden(vec3 albedo) {
+  return albedo;
+}
 `;
 
 const CLIMATES_GLSL = `
@@ -263,7 +268,7 @@ const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
   // It covers hollows first, and single blades and stones still stand out at the edges.
   snow: `float fallen = wide.g * 0.3 + fine.a * 0.45 + patches * 0.25 - (own.g - 0.35) * 0.5;
   fallen = smoothstep(0.0, 0.03, fallen - 0.8 + min(0.42, weather.w * 0.55)) * smoothstep(0.6, 0.7, normal.y);
-  colour = mix(colour, vec3(0.78, 0.82, 0.9) * (0.88 + 0.12 * grain + 0.1 * own.g) * light, fallen);`,
+  colour = mix(colour, trodden(vec3(0.78, 0.82, 0.9)) * (0.88 + 0.12 * grain + 0.1 * own.g) * light, fallen);`,
   water: '',
 };
 
