@@ -192,6 +192,7 @@ describe('far away from the player', () => {
     climate: CLIMATE.Woodlands,
     swimming: false,
     level: 3,
+    wanted: false,
     packs: true,
     isAmongHouses: () => false,
     groundHeight,

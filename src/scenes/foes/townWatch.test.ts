@@ -5,20 +5,21 @@ import { testFight } from './testFights';
 import { TownWatch } from './townWatch';
 import type { Whereabouts } from './wanderers';
 
-it('guards leave after a fight, also if the player has turned their help off meanwhile', async () => {
+it('guards help whom the law does not want, and leave after the fight', async () => {
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);
   const where = { inTown: true, level: 3, groundHeight: () => 0 } as unknown as Whereabouts;
-  const guardsWith = async (helps: boolean) => {
+  const guardsWith = async (helps: boolean, wanted = false) => {
     writeSetting('Gameplay', 'TownWatch', helps);
-    watch.update(3, () => where);
+    watch.update(3, () => ({ ...where, wanted }));
     await new Promise((done) => setTimeout(done));
     return stage.foes.filter(({ owner }) => owner === 'watch').length;
   };
   const orc = fight.add(FOE.Orc, 0, 5);
   orc.ai.struckBy(stage.player, 0, stage);
-  expect([await guardsWith(false), await guardsWith(true)]).toEqual([0, 1]);
+  expect([await guardsWith(false), await guardsWith(true, true), await guardsWith(true)]).toEqual([0, 0, 1]);
   stage.remove(orc);
+  // Also if the player has turned their help off meanwhile.
   expect(await guardsWith(false)).toBe(0);
 });

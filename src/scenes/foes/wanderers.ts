@@ -17,6 +17,8 @@ export interface Whereabouts {
   readonly climate: Climate;
   readonly swimming: boolean;
   readonly level: number;
+  /** The law of this region is after the player. */
+  readonly wanted: boolean;
   /** Several foes may appear together, if the player is strong enough. */
   readonly packs: boolean;
   /** Whether a point is in a town or right next to it. */

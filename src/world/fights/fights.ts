@@ -24,6 +24,7 @@ import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
+import { isWanted } from '../../rules/law/law';
 import { nameOf } from '../../rules/tableNames';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -238,12 +239,15 @@ export class Fights implements FightHost, OwnFight {
 
   readonly #whereabouts = (): Whereabouts => {
     const { world } = this;
+    const { x, y } = world.streamer.current;
+    const region = world.data.maps.getRegionIndex(x, y) ?? -1;
     return {
       inTown: isNearTown(world),
       hour: world.clock.hour,
       climate: world.climateHere(),
       swimming: world.body.isPlayerSwimming,
       level: world.player.level,
+      wanted: isWanted(world.player, region, world.clock.ownMinutes),
       packs: world.wildsAreHeld,
       isAmongHouses: (x, z) => isAmongHouses(world, x, z),
       groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
