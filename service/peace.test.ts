@@ -1,16 +1,19 @@
 /** Moderators mute players and read reports, developers start events, and other players can do neither. */
 
 import { expect, test } from 'vitest';
+import { recordOf } from '../src/core/loose';
+import { readParty } from '../src/net/account/party';
 import { readReported } from '../src/rules/online/letters';
-import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
+import { roomName } from '../src/rules/online/rooms';
+import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { appoint } from './accounts/reports';
 import { openDatabase } from './database/database';
-import { at, databaseUrl, join, place, register, start, until } from './testing/realm';
+import { at, databaseUrl, join, place, register, secondLine, start, until } from './testing/realm';
 
 const TOWN = 'land.17';
 
 /** Collects all notices that the relay sends to the player. */
-function heard({ client }: Player): string[] {
+function heard({ client }: Pick<Player, 'client'>): string[] {
   const told: string[] = [];
   client.notice.on((kind, args) => told.push([kind, args['kind'] ?? args['name'] ?? ''].join(' ').trim()));
   return told;
@@ -57,6 +60,30 @@ test('a moderator mutes players online and offline, and both are notified when i
   await until(() => toldLoud.includes('notModerator Moa'));
   ahead += 5 * 60_000;
   await until(() => toldLoud.includes('chatAgain') && toldAway.includes('chatAgain'));
+});
+
+test('a mute also holds in the party, and ends there', async () => {
+  const [mod, loud, mate] = [await named('Mup'), await join('Lup'), await join('Pal')];
+  await give('mod', mod);
+  for (const player of [mod, loud]) await standsIn(player, 'land.20');
+  await askAsPlayer(loud, 'partyInvite', { to: mate.character });
+  const { id } = readParty(recordOf(await askAsPlayer(loud, 'party')))!;
+  const line = secondLine(loud);
+  line.enter(roomName({ kind: 'party', id }), LOOK);
+  await until(() => line.status === 'open');
+  const [told, toldLoud, toldParty] = [heard(mod), heard(loud), heard({ client: line })];
+  const said: string[] = [];
+  line.line.on(({ text }) => said.push(text));
+  mod.client.mute('Lup', 5);
+  await until(() => told.includes('muted Lup'));
+  line.sendChat('one', { ch: 'party' });
+  await until(() => toldParty.includes('mutedFor'));
+  mod.client.mute('Lup', null);
+  await until(() => toldLoud.includes('chatAgain'));
+  // The party's room may be on another relay, which ends the mute a moment later.
+  await until(() => line.sendChat('two', { ch: 'party' }) && said.length > 0);
+  expect(said).not.toContain('one');
+  line.leave();
 });
 
 // macOS has a single loopback address.

@@ -17,7 +17,7 @@ import { type Goods, NO_GOODS, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
 import { fetchOver, socketOver } from '../tools/drive/onlineLine';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { at, database, join, place, register, running, start, until } from './testing/realm';
+import { at, database, join, place, register, running, secondLine, start, until } from './testing/realm';
 
 async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
   const [ann, ben] = [await join('Ann', where), await join('Ben', where)];
@@ -286,19 +286,7 @@ test('a party is joined by invitation or code, its members talk from anywhere, a
   expect(joined).toMatchObject({ id: party, leader: ann.character });
   expect(joined?.members.map(({ id }) => id)).toEqual([ann.character, ben.character]);
 
-  // A second connection for each: the first ones are in the world.
-  const lineOf = ({ service, character }: Player) =>
-    new RareziSessionClient({
-      seat: () =>
-        service.session && { relay: service.session.relay, token: service.session.token, character },
-      openSocket: socketOver(place.cert),
-      retryMs: 20,
-    });
-  const [annSays, benHears, cidTries] = [ann, ben, cid].map(lineOf) as [
-    RareziSessionClient,
-    RareziSessionClient,
-    RareziSessionClient,
-  ];
+  const [annSays, benHears, cidTries] = [secondLine(ann), secondLine(ben), secondLine(cid)];
   const heard: string[] = [];
   benHears.line.on(({ text, channel }) => heard.push(`${channel} ${text}`));
   for (const line of [annSays, benHears, cidTries]) {

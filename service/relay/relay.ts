@@ -158,7 +158,12 @@ export class Relay {
     );
     this.#begun = options.now();
     this.#places = new StoredPlaces(database, options.now);
-    this.#talk = new Talk(database, options.now, () => this.#players());
+    this.#talk = new Talk(
+      database,
+      options.now,
+      () => this.#players(),
+      () => this.#members(),
+    );
     this.#battleBlows = new BattleBlows(database, options.now);
     this.#pings = setInterval(() => catchErrors('the pings', () => this.#ping()), RELAY_BEAT_MS);
     this.#stores = setInterval(() => {
@@ -171,8 +176,12 @@ export class Relay {
     return this.#leases.begin();
   }
 
+  *#members(): Iterable<Member> {
+    for (const { member } of this.#connections) if (member) yield member;
+  }
+
   *#players(): Iterable<Member> {
-    for (const { member } of this.#connections) if (member?.seated) yield member;
+    for (const member of this.#members()) if (member.seated) yield member;
   }
 
   attach(socket: WebSocket, address: string): void {

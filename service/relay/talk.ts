@@ -38,6 +38,8 @@ export class Talk {
     private readonly now: () => number,
     /** All players of this relay. */
     private readonly players: () => Iterable<Member>,
+    /** The players, and their connections to the rooms of parties. */
+    private readonly members: () => Iterable<Member>,
   ) {}
 
   /** Call when the character's last connection leaves its room. */
@@ -144,13 +146,13 @@ export class Talk {
 
   /** `addresses` are those from which the player was muted before. */
   #applyMute({ account, until }: UnknownRecord, addresses: readonly unknown[]): void {
-    for (const member of this.players()) {
+    for (const member of this.members()) {
       const { player } = member;
       const isGuestThere = player.guestSince !== null && addresses.includes(player.address);
       if (player.account !== account && !isGuestThere) continue;
       const wasMuted = player.mutedUntil > 0;
       player.mutedUntil = Number(until);
-      if (until === 0 && wasMuted) member.send({ t: 'notice', kind: 'chatAgain' });
+      if (until === 0 && wasMuted && member.seated) member.send({ t: 'notice', kind: 'chatAgain' });
     }
   }
 

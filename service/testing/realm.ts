@@ -4,7 +4,9 @@ import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest';
 import { textOf } from '../../src/core/loose';
+import { RareziSessionClient } from '../../src/net/relay/sessionClient';
 import type { Pose } from '../../src/rules/online/frames';
+import { socketOver } from '../../tools/drive/onlineLine';
 import { ask, newPlayer, type Player, temporaryFolder } from '../../tools/drive/onlinePlayer';
 import type { Place } from '../../tools/online/host';
 import { type Database, openDatabase } from '../database/database';
@@ -75,6 +77,14 @@ export async function join(name: string, where = place, home = homeOf(joined++))
   players.push(player);
   return player;
 }
+
+/** For a party's room, while the first connection is in the world. */
+export const secondLine = ({ service, character }: Player, where = place): RareziSessionClient =>
+  new RareziSessionClient({
+    seat: () => service.session && { relay: service.session.relay, token: service.session.token, character },
+    openSocket: socketOver(where.cert),
+    retryMs: 20,
+  });
 
 /** Registers a guest who has played for hours, and lets the new session play their character. */
 export async function register({ service, character }: Player): Promise<void> {

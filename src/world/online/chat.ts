@@ -105,6 +105,10 @@ export class Chat {
       ),
       watchSetting('Chat', 'Language', () => this.#showTabs()),
       client.notice.on((kind, args) => this.#receiveNotice(kind, args)),
+      // Other notices also come over the first connection.
+      party.line.notice.on((kind, args) => {
+        if (kind === 'mutedFor') this.#receiveNotice(kind, args);
+      }),
       // The relay forgets the joined channels when a player leaves a room.
       client.welcomed.on(() => {
         for (const id of [...this.#joined, ...this.#opening]) client.joinChannel(id, true);
