@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { addressText, sentences } from './compose';
+import { addressText, sentences, splitSentences } from './compose';
 import { setLanguage } from './textManager';
 
 afterEach(() => setLanguage('en'));
@@ -22,3 +22,12 @@ it('texts are joined as the language does', () => {
 
 const ENDED = ['«\u00a0Non\u00a0!\u00a0»', '»Nej!«', 'Ποιος;', '„Nein!“', '（はい。）'];
 it.each(ENDED)('%s gets no second end mark', (text) => expect(sentences(text)).toBe(text));
+
+it.each([
+  ['en', ['It is over.', '"Go home," she says.']],
+  ['ru', ['Грома нет.', 'Есть звук.']],
+  ['ja', ['雷はありません。', '音がします。']],
+])('a text is split into its sentences: %s', (language, parts) => {
+  setLanguage(language, { table: new Map() });
+  expect(splitSentences(parts.join(language === 'ja' ? '' : ' '))).toEqual(parts);
+});

@@ -1,6 +1,6 @@
 /** Puts whole texts together as the language does. The parts of one sentence belong in one row of the string tables. */
 
-import { t } from './textManager';
+import { currentLanguage, t } from './textManager';
 
 /** "Tier: 3". */
 export const labelled = (label: string, text: string | number): string => t('text.labelled', { label, text });
@@ -22,6 +22,13 @@ export const sentences = (...texts: readonly (string | false | null | undefined)
     .flatMap((text) => text || [])
     .map((text) => (HAS_END_MARK.test(text) ? text : t('text.sentence', { text })))
     .reduce((text, next) => (text === '' ? next : t('text.then', { text, next })), '');
+
+/** The sentences of a text, which other scripts begin and end with other signs. */
+export const splitSentences = (text: string): string[] =>
+  Array.from(
+    new Intl.Segmenter(currentLanguage(), { granularity: 'sentence' }).segment(text),
+    ({ segment }) => segment.trim(),
+  );
 
 /** From the smallest place to the largest: "The Silver Bell, Corvelline". Empty ones are left out. */
 export const addressText = (...places: readonly string[]): string =>

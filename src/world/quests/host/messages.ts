@@ -6,6 +6,7 @@ import type { QuestHost, QuestQuestion, QuestText } from '../../../quests/questH
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
 import { ACTIONS, type Action } from '../../../systems/input/actions';
 import { keyOf } from '../../../systems/input/keyOf';
+import { splitSentences } from '../../../text/compose';
 import { hasText, t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
 import { type MessageBoxOptions, messageBox } from '../../../ui/notify';
@@ -169,7 +170,7 @@ export class QuestMessages {
     playVideo: (number) => {
       const title = `quest.film.${number}.title`;
       if (!hasText(title)) return;
-      const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
+      const rows = splitSentences(t(`quest.film.${number}`));
       const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
       this.runAfter(() => showCutscene({ title: t(title), rows, picture }));
     },
