@@ -2,6 +2,7 @@
 
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { drinkable } from '../../rules/magic/potions';
+import { itemName } from './itemWords';
 
 export const ITEM_TABS = [
   'weapons',
@@ -55,13 +56,14 @@ export function tabOf(item: ItemRecord): ItemTab {
   return INGREDIENTS.includes(group) ? 'ingredients' : 'misc';
 }
 
-/** Sorted for display: by kind, worn items first, then by name. */
+/** Sorted for display: by kind, worn items first, then by the name that the player reads. */
 export function sorted(items: readonly ItemRecord[]): ItemRecord[] {
+  const names = new Map(items.map((item) => [item, itemName(item)]));
   const worn = (item: ItemRecord) => (typeof item.equipSlot === 'number' ? 0 : 1);
   return [...items].sort(
     (a, b) =>
       ITEM_TABS.indexOf(tabOf(a)) - ITEM_TABS.indexOf(tabOf(b)) ||
       worn(a) - worn(b) ||
-      a.name.localeCompare(b.name),
+      names.get(a)!.localeCompare(names.get(b)!),
   );
 }
