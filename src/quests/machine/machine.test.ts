@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { setLanguage } from '../../text/textManager';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
 import { completeHost, TestGame } from './testGame';
@@ -239,6 +240,21 @@ end quest saying 1017
     expect([play.heard(), play.quest.title]).toEqual(['1010 elf', 'Das Ding']);
     play.engine.library.setTranslations([]);
     expect(play.quest.title).toBe('T');
+  });
+
+  it('has names in its own language', () => {
+    const table = new Map([
+      ['thing.0.name', 'Rubin'],
+      ['foe.0.name', 'Riesenratte'],
+    ]);
+    const people = 'Item _stone_ ruby\nFoe _beast_ is Giant_rat\n';
+    const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_' });
+    const read = () => quest.wording(1099)?.lines[0]?.text;
+    expect(read()).toBe('Ruby, giant rat');
+    setLanguage('de', { table });
+    engine.library.setTranslations([['T.txt', 'QRC:\nMessage:  1099\n_stone_ und _beast_\n\nQBN:\n']]);
+    expect(read()).toBe('Rubin und Riesenratte');
+    setLanguage('en');
   });
 
   it('lets a wounded foe wait for the answer', () => {

@@ -3,7 +3,10 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import type { Direction } from '../../core/units';
+import { raceName, raceOf } from '../../rules/character/races';
+import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
+import { nameOf, thingName } from '../../rules/tableNames';
 import { locationNameText, t } from '../../text/textManager';
 import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
@@ -56,11 +59,15 @@ const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
 
 const date: Code = ({ host }) => host.word('date');
 
+/** A faction's name. It is English in quests without a translation. */
+const factionName = ({ definition }: Told, english: string) =>
+  definition.isTranslated ? nameOf('faction', english) : english;
+
 /** The vampire clan in the quest, even if the text names none of its members. */
-const clanOfPeople: Code = ({ host, resources }) => {
-  for (const person of resources.values()) {
+const clanOfPeople: Code = (quest) => {
+  for (const person of quest.resources.values()) {
     if (person.kind === 'Person' && factionOf(person.faction)?.kind === 'clan')
-      return host.factionName(person.faction);
+      return factionName(quest, quest.host.factionName(person.faction));
   }
   return '';
 };
@@ -70,10 +77,13 @@ const CODES: Readonly<Record<string, Code>> = {
   pcn: (_, { name }) => name,
   pcl: (_, { name }) => last(name),
   pct: (_, { title }) => title,
-  ra: (_, { race }) => race,
+  ra({ definition }, { race }) {
+    const row = definition.isTranslated ? raceOf({ race }) : undefined;
+    return row ? raceName(row) : race;
+  },
   pg3: (_, { sex }) => PRONOUNS[sex].g3,
   // A friend who takes part may be no vampire.
-  vam: (quest, player, context) => player.clan || clanOfPeople(quest, player, context),
+  vam: (quest, player, context) => factionName(quest, player.clan) || clanOfPeople(quest, player, context),
   vcn: clanOfPeople,
   qdt: date,
   qdat: date,
@@ -84,10 +94,10 @@ const CODES: Readonly<Record<string, Code>> = {
     const direction = host.directionTo(site);
     return definition.isTranslated ? t(`talk.direction.${direction}`) : DIRECTION_WORDS[direction];
   },
-  god: ({ host }) => host.word('god'),
+  god: (quest) => factionName(quest, quest.host.word('god')),
   oth: ({ host }) => host.word('oath'),
   jok: ({ host }) => host.word('joke'),
-  kno: ({ host }) => host.word('order'),
+  kno: (quest) => factionName(quest, quest.host.word('order')),
   t: ({ host }) => host.word('rulerTitle'),
   rt: ({ host }) => host.word('rulerTitle'),
   rn: ({ host }) => host.word('ruler'),
@@ -118,6 +128,7 @@ function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
 /** Text of a prefixed reference to a resource; null if the resource has no such property. */
 function resourceText(prefix: string, resource: QuestResource, quest: Told): string | null {
   const site = siteOf(resource, quest);
+  const { isTranslated } = quest.definition;
   if (site && prefix === '____') return quest.host.regionText(site.regionName);
   if (site && prefix === '___') return townNameOf(site);
   if (site && prefix === '__') return resource.kind === 'Person' ? siteName(site, quest) : townNameOf(site);
@@ -126,12 +137,14 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
       return prefix === '_' ? siteName(resource.siteDetails, quest) : null;
     case 'Person':
       if (prefix === '_') return resource.name;
-      if (prefix === '=') return resource.occupation || quest.host.factionName(resource.faction);
-      return prefix === '==' ? quest.host.factionName(resource.faction) : null;
+      if (prefix === '=' && resource.occupation) return resource.occupation;
+      return prefix.startsWith('=') ? factionName(quest, quest.host.factionName(resource.faction)) : null;
     case 'Item':
-      return resource.gold === null ? resource.record.name : String(resource.gold);
+      if (resource.gold !== null) return String(resource.gold);
+      return isTranslated ? thingName(resource.record.name) : resource.record.name;
     case 'Foe':
-      return prefix === '=' ? (quest.ownNameOf(resource) ?? resource.name) : resource.typeName;
+      if (prefix === '=') return quest.ownNameOf(resource) ?? resource.name;
+      return isTranslated ? nameOf('foe', foeRow(resource.type).name) : resource.typeName;
     case 'Clock':
       // Whole days, so that no deadline ends before the time that the player was told.
       return prefix === '=' ? String(Math.max(1, Math.floor(resource.length / MINUTES_PER_DAY))) : null;
