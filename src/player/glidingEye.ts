@@ -17,9 +17,10 @@ export class GlidingEye {
     return this.#height - this.#lag;
   }
 
-  rest(): void {
+  rest(bodyHeight: number): void {
     this.#lag = 0;
     this.#rise = 0;
+    this.#height = bodyHeight - EYE_BELOW_TOP;
   }
 
   /**

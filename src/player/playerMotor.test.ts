@@ -386,6 +386,15 @@ test('a crouching body fits under a beam, and stays down until there is room', (
   expect(body.crouching).toBe(false);
 });
 
+test('a game saved under a low ceiling continues there on all fours, and the body stands up outside', () => {
+  const world = courtyard();
+  box(world, 'tunnel', [-10, 1.3, -12], [10, 4, -8]);
+  const body = bodyAt(world, [0, 0, -10]);
+  expect(body.eye[1]).toBeLessThan(1.3);
+  run(body, 3, { z: 1 });
+  expect([body.pos[2] > -7, body.crouching]).toEqual([true, false]);
+});
+
 test.each([false, true])(
   'hours of random movement never lead out of a closed hall (clinging: %s)',
   (clings) => {

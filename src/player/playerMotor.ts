@@ -149,12 +149,12 @@ export class PlayerMotor implements PositionHolder {
     for (const point of [this.pos, this.#before, this.#safe]) copyPoint(point, position);
     this.velocity.fill(0);
     this.#highest = position[1];
-    this.#gliding.rest();
     this.#left = 0;
     this.#wedged = 0;
     this.grounded = false;
     this.groundKey = null;
     this.#settle();
+    this.#gliding.rest(this.height);
     this.#setEye(1);
   }
 
@@ -525,7 +525,13 @@ export class PlayerMotor implements PositionHolder {
       pos[2] + reach,
     );
     const [x, y, z] = pos;
-    this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true);
+    if (!this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)) {
+      this.#stopAt(x, y, z);
+      this.#space.pushOut(pos, size.STEP, size.CROUCH_HEIGHT, this.radius, true);
+      // In a low passage the body stays down until there is room.
+      if (!this.#space.mayRise(pos, size.STEP, this.#bodyHeight, this.radius * 0.95))
+        this.height = size.CROUCH_HEIGHT;
+    }
     // Furniture must not push the body through the wall behind it.
     if (this.#space.cuts(x, y + 1, z, pos[0], y + 1, pos[2])) this.#stopAt(x, y, z);
     if (!this.#sink(size.STEP, 0.9)) return;
