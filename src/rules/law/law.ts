@@ -89,6 +89,14 @@ export function dropCharge(character: Pick<Entity, 'legal'>, region: number, cri
   });
 }
 
+/** The only witness of the newest charge is dead. Nothing changes if it is for another crime. */
+export function silenceWitness(character: Pick<Entity, 'legal'>, region: number, crime: string): void {
+  const { charges } = standingIn(character, region);
+  if (charges.at(-1) !== crime) return;
+  change(character, region, { charges: charges.slice(0, -1) });
+  changeLegalReputation(character, region, crimeRow(crime)?.repute ?? 0);
+}
+
 /** Days of banishment left in a region; 0 if not banished. */
 export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
   const until = character.standing?.penance[region] ?? 0;

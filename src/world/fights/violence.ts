@@ -18,13 +18,11 @@ import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { isSeen } from '../towns/onlookers';
+import { isDeathSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Fights } from './fights';
 
 const LOOT_TABLE = 'household';
-/** Metres within which a killing is seen. */
-const WITNESS_RANGE_M = 24;
 
 /** Stats of a bystander: a weak thief, or a knight for guards. */
 export const bystander = (look: PersonLook | null, level: number, random: RandomSource): Entity =>
@@ -97,11 +95,10 @@ export class Violence {
   }
 
   #kill(creature: Creature): void {
-    const { living, feet, height } = creature;
+    const { living, feet } = creature;
     creature.struck?.(true);
     living?.town.slain(creature, !isTransformedLycanthrope(this.world.player));
-    if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], WITNESS_RANGE_M))
-      this.world.events.crime.emit('Murder');
+    if (isDeathSeen(this.world, feet, this.fights.stage?.foes)) this.world.events.crime.emit('Murder');
     this.world.events.personSlain.emit(creature);
     const things = rollLoot(LOOT_TABLE, { level: 1 });
     const { stage } = this.fights;

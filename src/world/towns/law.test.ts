@@ -6,6 +6,7 @@ import { ISLANDS } from '../../land/places/placeNames';
 import type { Entity } from '../../rules/entity';
 import { banishedFor, charge, settle, standingIn } from '../../rules/law/law';
 import { testCharacter } from '../../rules/testCharacter';
+import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import { onHudText, registerPresenter } from '../../ui/notify';
 import type { PlayerLife } from '../character/playerLife';
@@ -56,16 +57,18 @@ it('guards do not wait before the house in which the player has escaped them', a
 });
 
 /** The law where the player stands. */
-function lawIn(region: number | null, player: Entity) {
+function lawIn(region: number | null, player: Entity, foes: readonly Partial<Foe>[] = []) {
   const world = testWorld({
     player,
+    controller: { scene: { stage: { things: [] } } } as never,
     played: new Emitter(),
     departing: new Emitter(),
     clock: { ownMinutes: 0 },
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => region, getRegion: () => null } },
   });
-  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  const fights = { stage: { foes } } as unknown as Fights;
+  const law = new Law(world, fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
   return { law, world };
 }
 
@@ -84,6 +87,19 @@ it('a beast is charged only with crimes that need no witness', () => {
   const { law, world } = lawIn(1, player);
   for (const crime of ['Theft', 'Escape', 'LoanDefault']) world.events.crime.emit(crime, 1);
   expect(standingIn(player, 1).charges).toEqual(['Escape', 'LoanDefault']);
+  law.end();
+});
+
+it.each([
+  ['nobody', 100, ['Theft']],
+  ['another guard', 10, ['Theft', 'Assault', 'Murder']],
+])('a guard is killed, and %s has seen it', (_, metres, charges) => {
+  const player = testCharacter();
+  const dead = { owner: 'watch', dead: true, feet: [0, 0, 0] } as unknown as Foe;
+  const { law, world } = lawIn(1, player, [dead, { owner: 'watch', dead: false, feet: [metres, 0, 0] }]);
+  for (const crime of ['Theft', 'Assault']) world.events.crime.emit(crime, 1);
+  world.events.foeDied.emit(dead, true, null);
+  expect(standingIn(player, 1).charges).toEqual(charges);
   law.end();
 });
 

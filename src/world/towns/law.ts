@@ -29,6 +29,7 @@ import {
   recordRelease,
   sentenceFor,
   settle,
+  silenceWitness,
   standingIn,
   type Verdict,
 } from '../../rules/law/law';
@@ -49,7 +50,7 @@ import { beforeBuilding, beforeTown } from '../landings';
 import { mayInterrupt } from '../mayInterrupt';
 import { passSheltered } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
-import { hasSight, isVisible } from './onlookers';
+import { hasSight, isDeathSeen, isVisible } from './onlookers';
 
 /**
  * Seconds that a guard must see a wanted player before stopping them, and the greatest distance in metres.
@@ -137,8 +138,11 @@ export class Law {
         this.#struck.add(foe.key);
         this.#charge('Assault', this.#region);
       }),
-      events.foeDied.on(({ owner }, byPlayer) => {
-        if (byPlayer && owner === 'watch') this.#charge('Murder', this.#region);
+      events.foeDied.on(({ owner, feet }, byPlayer) => {
+        if (!byPlayer || owner !== 'watch') return;
+        // The guard himself has reported the blow that began the fight.
+        if (isDeathSeen(world, feet, fights.stage?.foes)) this.#charge('Murder', this.#region);
+        else silenceWitness(world.player, this.#region, 'Assault');
       }),
       events.watchCalled.on(() => {
         this.#calledUntil = world.clock.ownMinutes + CALLED_MINUTES;

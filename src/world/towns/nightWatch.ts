@@ -30,7 +30,7 @@ import { hudText, messageBox } from '../../ui/notify';
 import { talkRefusal } from '../character/refusals';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { isSeen } from './onlookers';
+import { isDeathSeen } from './onlookers';
 
 const LOCK = 12;
 /** Seconds between checks, and distances in metres at which the guard is added and removed. */
@@ -41,7 +41,6 @@ const [GUARD_OFFSET, WALL_DISTANCE] = [3.8, 0.7];
 /** Metres out from which the wall is looked for. No tower stands out that far. */
 const WALL_SEARCH_DISTANCE = 12;
 const GATE_WIDTH = 8;
-const WITNESS_DISTANCE = 24;
 const ALARM_GUARDS = 3;
 const KEYS = templateNamed('Old Key').index;
 
@@ -356,7 +355,7 @@ export class NightWatch {
     if (!gate.fights) return;
     gate.fights = false;
     gate.unmanned = true;
-    if (isSeen(this.world, [feet[0], feet[1] + 1, feet[2]], WITNESS_DISTANCE)) {
+    if (isDeathSeen(this.world, feet, this.fights.stage?.foes)) {
       gate.barred = true;
       hudText(t('watch.alarm'));
       void this.fights.hunt(ALARM_GUARDS);
