@@ -46,6 +46,29 @@ end quest
   expect(play.game.outcomes.length).toBe(1);
 });
 
+it('a reminder that is on its way never comes once the player has done what it asks', () => {
+  const play = start(`Clock _late_ 1.00:00
+
+start timer _late_
+
+_late_ task:
+change repute with _friend_ by -15
+give pc _thing_ notify 1011
+
+_met_ task:
+clicked npc _friend_
+stop timer _late_
+say 1012
+`);
+  let isUnderSky = false;
+  Object.assign(play.engine.host, { canBeReached: () => isUnderSky });
+  play.wait(48);
+  play.click('_friend');
+  isUnderSky = true;
+  play.wait(1);
+  expect([play.heard(), play.game.pack, play.game.reputations.size]).toEqual(['1012', [], 0]);
+});
+
 it('a saved quest can be won after an update has removed one of its tasks', () => {
   const [click, end] = ['_click_ task:\nclicked npc _giver_\n', 'give pc nothing\nend quest\n'];
   const before = start(`${click}\n_known_ task:\nwhen _click_\n\n_end_ task:\nwhen _known_\n${end}`);

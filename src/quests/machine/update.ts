@@ -100,7 +100,7 @@ function followTarget(quest: Quest, task: QuestTask): void {
  * Whether a courier has a letter of this task and cannot reach the player, or would have to catch up with them on a
  * journey. Couriers bring the letters of tasks that a clock starts, and all of the main story.
  */
-function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
+export function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
   const isLetter = ({ typeName, fields, isComplete }: QuestAction) =>
     typeName === 'GivePcQuietly' && Number(fields['message']) > 0 && !isComplete;
   if (!work.some(isLetter) || !(isStory(quest.definition.key) || quest.getClock(symbol))) return false;

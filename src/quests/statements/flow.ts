@@ -2,6 +2,7 @@
 
 import { pick } from '../../core/random';
 import { choiceOf } from '../machine/togetherState';
+import { awaitsCourier } from '../machine/update';
 import { storyKey } from '../script/definition';
 import { type StatementType, statement } from './statement';
 
@@ -41,12 +42,10 @@ export const FLOW: readonly StatementType[] = [
     run({ order, clock }, quest) {
       const timer = quest.getClock(clock);
       if (!timer) return;
-      if (order === 'stop') timer.endsAt = null;
-      else {
-        const task = quest.getTask(clock);
-        if (task) quest.clear(task);
-        timer.endsAt = quest.commons.time + timer.length;
-      }
+      const task = quest.getTask(clock);
+      // A stopped clock may have run out already. Then the letter that has not reached the player yet never comes.
+      if (task && (order === 'start' || awaitsCourier(quest, task))) quest.clear(task);
+      timer.endsAt = order === 'start' ? quest.commons.time + timer.length : null;
     },
   }),
   statement('StartQuest', ['start quest {number} {again}', 'start quest {key}'], {
