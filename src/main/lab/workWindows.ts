@@ -66,7 +66,6 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
   commission: (player) =>
     showCommissionForm({
       desk: townsCrafters(sampleWork(), player, HERE),
-      ownName: player.name,
       region: regionName(1),
       onPosted: () => {},
     }),

@@ -43,8 +43,8 @@ export interface Posted {
 
 /** All other actions return only the text. */
 export interface CommissionDesk {
-  /** Whether a crafter can be asked by name. */
-  readonly takesNames: boolean;
+  /** The player's name among those by which a crafter can be asked. Null if no names are taken. */
+  readonly ownName: string | null;
   /** The limit of open commissions, and the tax on their pay in percent. */
   readonly most: number;
   readonly tax: number;

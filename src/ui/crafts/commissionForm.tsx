@@ -16,18 +16,18 @@ import type { CommissionDesk } from './commissionDesk';
 import { recipeName } from './stationWords';
 
 const KINDS = FAMILIES.filter((family) => COMMISSIONED.some((recipe) => recipe.family === family));
-/** Valid names; must match the service's rule. */
-const NAME = /^[\p{L}\p{N}][\p{L}\p{N}' _-]{1,29}$/u;
+/** Characters may have any name, with a number behind it if there are several. */
+const NAME = /[\p{L}\p{N}]/u;
+const MAX_NAME_LENGTH = 60;
 
 interface FormProps {
   readonly desk: CommissionDesk;
-  readonly ownName: string;
   readonly region: string;
   onPosted(line: string): void;
   close(): void;
 }
 
-function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
+function CommissionForm({ desk, region, onPosted, close }: FormProps) {
   const family = useSignal<Family>('weapons');
   const recipe = useSignal<Recipe | null>(null);
   const quality = useSignal(0);
@@ -56,7 +56,7 @@ function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
     if (isNamed.value) {
       if (name === '') return t('prof.work.comm.noName');
       if (!NAME.test(name)) return t('prof.work.comm.badName');
-      if (name.toLowerCase() === ownName.toLowerCase()) return t('prof.work.comm.self');
+      if (name.toLowerCase() === desk.ownName?.toLowerCase()) return t('prof.work.comm.self');
     }
     return pay > desk.balance() ? t('prof.work.comm.short', { balance: desk.money(desk.balance()) }) : null;
   };
@@ -109,7 +109,7 @@ function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
         }))}
         onChange={(value) => (quality.value = value)}
       />
-      {desk.takesNames && (
+      {desk.ownName !== null && (
         <ChoiceRow
           label={t('prof.work.label.crafter')}
           value={Number(isNamed.value)}
@@ -126,7 +126,7 @@ function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
           <input
             type="text"
             class="field"
-            maxLength={30}
+            maxLength={MAX_NAME_LENGTH}
             placeholder={t('prof.work.comm.crafterHint')}
             value={crafter.value}
             onInput={(event) => (crafter.value = event.currentTarget.value)}

@@ -121,7 +121,6 @@ export function Commissions({ desk, player, region, showMessage }: Props) {
           onPress={() =>
             showCommissionForm({
               desk,
-              ownName: player.name,
               region,
               onPosted: (line) => void act(Promise.resolve(line)),
             })

@@ -31,7 +31,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
   const own = ({ id }: Commissioned): OwnCommission | undefined =>
     work.commissions.find((row) => row.id === id);
   return {
-    takesNames: false,
+    ownName: null,
     most: MAX_COMMISSIONS,
     tax: WORK_TAX * 100,
     money: silverText,

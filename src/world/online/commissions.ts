@@ -52,6 +52,7 @@ export function commissionDesks(
   work: Pick<Work, 'record'>,
   service: AccountService,
   character: string,
+  ownName: string,
   settle: (deal: Deal) => void,
 ): Others['commissions'] {
   /** Guests have no silver. */
@@ -76,7 +77,7 @@ export function commissionDesks(
     const change = async <N extends OwnRequest>(...asked: Parameters<typeof tryChange<N>>): Promise<string> =>
       (await tryChange(...asked)).message;
     return {
-      takesNames: true,
+      ownName,
       most: MAX_COMMISSIONS,
       tax: MARKET_TAX * 100,
       money: (amount, currency = ownCurrency()) => moneyText(amount, currency),

@@ -302,7 +302,7 @@ export class OnlineWorld {
     world.others = {
       ...this.#fellowship.others,
       ...arenaOfOthers(accountClient, character),
-      commissions: commissionDesks(world, work, this.#service, character, settle),
+      commissions: commissionDesks(world, work, this.#service, character, start.name, settle),
       playCards: (table, game) => this.#cards.sitDown(table, game),
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       playersHere: () => [...client.peers.values()].map(({ name }) => name),
