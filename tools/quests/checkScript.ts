@@ -78,6 +78,7 @@ class ScriptCheck {
     for (const line of this.lines) this.checkLine(line);
     this.checkFlow();
     this.checkEarlyTalk();
+    this.checkLetters();
     this.checkUse();
     return this.faults.toSorted((a, b) => a.line - b.line);
   }
@@ -308,6 +309,18 @@ class ScriptCheck {
           this.fault(line, `${symbol} is not there yet: create them at the start`);
         }
       }
+    }
+  }
+
+  /** A clock may run out while the player is in a dungeon. Only a letter with `notify` waits until they come out. */
+  private checkLetters(): void {
+    for (const { action, line, task } of this.lines) {
+      const { item } = action.fields;
+      const letter = this.resources.get(String(item));
+      const isLetter = letter?.kind === 'Item' && letter.item.by === 'name' && letter.item.name === 'letter';
+      const isByClock = this.resources.get(task.symbol)?.kind === 'Clock';
+      if (action.typeName === 'GetItem' && isLetter && isByClock)
+        this.fault(line, `a courier brings ${item}: write "give pc", with "notify"`);
     }
   }
 

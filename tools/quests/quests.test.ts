@@ -72,6 +72,7 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
     'end quest',
     'create npc _friend_\n\n_early_ task:\n\twhen _click_ and not _time_\n\tsay 1011\n\tend quest',
   ],
+  ['a courier brings _note', 'end quest', 'end quest\n\tget item _note_\n\nItem _note_ letter used 1011'],
   ['"in" is no option here', 'local house2', 'local house2 in town'],
   ['it lacks the line "QRC:"', 'QRC:', 'QCR:'],
 ];
