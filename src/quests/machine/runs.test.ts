@@ -2,6 +2,7 @@
 
 import { expect, it } from 'vitest';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
+import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
 
@@ -37,6 +38,7 @@ const begin = () => {};
 const click = (symbol: string) => (play: Play) => play.click(symbol);
 const kill = (symbol?: string) => (play: Play) => play.kill(symbol);
 const hurt = (play: Play) => play.hurt();
+const use = (symbol: string) => (play: Play) => play.use(symbol);
 const go = (place: string | null) => (play: Play) => play.go(place);
 const live = (hours: number) => (play: Play) => play.live(hours);
 const rest = (hours: number) => (play: Play) => play.wait(hours);
@@ -105,6 +107,18 @@ end quest
     steps: [
       [kill('_werewolf'), '1020'],
       [click('_questgiver'), '1004 1080 repute 5 won'],
+    ],
+  },
+
+  'answers each ring of a bell that does not help yet': {
+    logic: logicOf(tiger),
+    circumstances: { people: '' },
+    steps: [
+      [begin, '+_I.00'],
+      [use('_I.00'), '1040'],
+      [use('_I.00'), '1040'],
+      [(play) => play.hurt('_tiger'), ''],
+      [use('_I.00'), '1041'],
     ],
   },
 

@@ -70,6 +70,7 @@ export function start(
     click: (symbol: string) => engine.clickPerson(quest.getPerson(symbol)?.npc ?? ''),
     kill: (symbol = '_beast') =>
       engine.handle({ kind: 'injured', uid, symbol }, { kind: 'killed', uid, symbol }),
+    use: (symbol: string) => engine.use({ uid, symbol }),
     hurt: (symbol = '_beast') => engine.handle({ kind: 'injured', uid, symbol }),
     go(symbol: string | null) {
       const site = symbol ? quest.getPlace(symbol)?.siteDetails : undefined;
