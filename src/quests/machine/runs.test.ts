@@ -3,6 +3,7 @@
 import { expect, it } from 'vitest';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
+import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
 
@@ -119,6 +120,15 @@ end quest
       [use('_I.00'), '1040'],
       [(play) => play.hurt('_tiger'), ''],
       [use('_I.00'), '1041'],
+    ],
+  },
+
+  'is lost if the player kills the woman who was to be put to sleep': {
+    logic: logicOf(sleepless),
+    circumstances: { people: '' },
+    steps: [
+      [go('_castle'), ''],
+      [kill('_F.00'), '1012 lost'],
     ],
   },
 
