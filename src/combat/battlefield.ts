@@ -89,6 +89,8 @@ export interface Battlefield {
   /** Foes of different kinds fight each other. */
   readonly infighting: boolean;
   readonly ways: WayFinder | null;
+  /** Whether the object with this key is a closed door that foes with hands can open. */
+  isOpenable(key: string): boolean;
   /** Height of the water surface at a position, or null. */
   waterAt(x: number, z: number): number | null;
   /** Called when a foe has struck; `target` is null if it missed. */

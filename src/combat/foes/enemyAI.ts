@@ -23,6 +23,7 @@ import {
   canHearTarget,
   canSeeTarget,
   GIVE_UP_TICKS,
+  hasLineOfSight,
   LAST_HAD_LOS_TICKS,
   SENSES_INTERVAL_UNITS,
   SIGHT_RADIUS,
@@ -474,7 +475,13 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < SURFACE_DISTANCE;
     const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
-    if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
+    // Those who only hear the target come nearer.
+    if (
+      ranged &&
+      field.enhanced &&
+      distance < MAX_RANGED_DISTANCE &&
+      hasLineOfSight(field.cover, this, target)
+    ) {
       this.#keepDistance(seconds, target, distance, field);
       return;
     }

@@ -40,6 +40,7 @@ export class FoeBody implements Fighter, MovedBody {
   groundKey: string | null = null;
   readonly flies: boolean;
   readonly swims: boolean;
+  readonly opensDoors: boolean;
   readonly height: number;
   readonly radius: number;
   controllerHeight: number;
@@ -60,7 +61,7 @@ export class FoeBody implements Fighter, MovedBody {
     yaw: number,
   ) {
     const row = foeRow(entity.careerIndex);
-    const { radius, canFly, canSwim } = enemyBasics[row.id]!;
+    const { radius, canFly, canSwim, canOpenDoors } = enemyBasics[row.id]!;
     this.feet = [...feet];
     this.yaw = yaw;
     this.height = row.height * (entity.stature ?? 1);
@@ -69,6 +70,7 @@ export class FoeBody implements Fighter, MovedBody {
     this.radius = radius;
     this.flies = canFly;
     this.swims = canSwim;
+    this.opensDoors = canOpenDoors;
   }
 
   _heightAdjust(seconds: number): void {

@@ -11,10 +11,14 @@ export interface DoorAhead {
   readonly center: Vec3;
 }
 
+/** Whether a door is closed, but not locked. */
+export const isOpenable = ({ state, currentLockValue }: Omit<DoorAhead, 'center'>): boolean =>
+  state === 'start' && currentLockValue <= 0;
+
 /** Opens a closed and unlocked door within reach; true if it did. */
 export function openDoorsStep(feet: Vec3, canOpen: boolean, door: DoorAhead, toggle: () => void): boolean {
-  const { state, currentLockValue, center } = door;
-  if (!canOpen || state !== 'start' || currentLockValue > 0) return false;
+  const { center } = door;
+  if (!canOpen || !isOpenable(door)) return false;
   if (Math.hypot(center[0] - feet[0], center[1] - feet[1], center[2] - feet[2]) > OPEN_DOOR_DISTANCE)
     return false;
   toggle();

@@ -64,13 +64,15 @@ export interface Steered {
   readonly height: number;
   readonly flies: boolean;
   readonly swims: boolean;
+  readonly opensDoors: boolean;
 }
 
 const from: MutableVec3 = [0, 0, 0];
 const way: MutableVec3 = [0, 0, 0];
 
-/** Whether the way is free for the whole width of the body, and has ground. */
-export function isFree(body: Steered, yaw: number, distance: number, { collider }: Battlefield): boolean {
+/** Whether the way is free for the whole width of the body, and has ground. Doors that it can open do not count. */
+export function isFree(body: Steered, yaw: number, distance: number, field: Battlefield): boolean {
+  const { collider } = field;
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
   way[0] = sin;
@@ -81,7 +83,9 @@ export function isFree(body: Steered, yaw: number, distance: number, { collider 
   for (let side = -1; side <= 1; side += 2) {
     from[0] = feet[0] + cos * side * radius * 0.9;
     from[2] = feet[2] - sin * side * radius * 0.9;
-    if (Number.isFinite(collider.raycast(from, way, distance + radius))) return false;
+    const { dist, key } = collider.raycastHit(from, way, distance + radius);
+    const isDoor = body.opensDoors && key !== null && field.isOpenable(key);
+    if (Number.isFinite(dist) && !isDoor) return false;
   }
   if (body.flies || body.swims) return true;
   from[0] = feet[0] + sin * (radius + FALL_CHECK_AHEAD);

@@ -5,6 +5,7 @@ import { frontOf, middleOf } from '../../combat/battlefield';
 import { EnemyAI } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
+import { isOpenable } from '../../combat/foes/enemyDoors';
 import { settleBody } from '../../combat/foes/enemyMotor';
 import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
@@ -175,6 +176,11 @@ export class FightStage implements FightGround, PositionHolder {
 
   waterAt(x: number, z: number): number | null {
     return this.scene.waterAt(x, z);
+  }
+
+  isOpenable(key: string): boolean {
+    const door = this.stage.doors.get(key);
+    return door !== undefined && isOpenable(door.entry);
   }
 
   /** Loads textures that fights may need. */

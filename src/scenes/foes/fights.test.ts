@@ -317,6 +317,35 @@ describe('a foe', () => {
     },
   );
 
+  it.each([
+    { who: 'a thief', foe: FOE.Thief, lock: 0, opens: true },
+    { who: 'an archer, who only hears the player', foe: FOE.Archer, lock: 0, opens: true },
+    { who: 'a thief before a lock', foe: FOE.Thief, lock: 5, opens: false },
+    { who: 'a rat', foe: FOE.GiantRat, lock: 0, opens: false },
+  ])('opens a door between it and the player ($who: $opens)', ({ foe, lock, opens }) => {
+    const { stage, player, add, pass } = testFight(3, [
+      [
+        [-60, 0, 5],
+        [-0.7, 5, 5.3],
+      ],
+      [
+        [0.7, 0, 5],
+        [60, 5, 5.3],
+      ],
+      [
+        [-0.7, 0, 5.1],
+        [0.7, 5, 5.2],
+      ],
+    ]);
+    const { collider, doors, registry } = stage.stage;
+    const door = 'wall2';
+    const toggle = vi.fn(() => collider.removeBucket(door));
+    doors.set(door, { entry: registry.addDoor('', door, lock), position: [-0.7, 0, 5.1], toggle });
+    add(foe, 0, 12).ai.struckBy(player, 0, stage);
+    pass(8, () => toggle.mock.calls.length > 0);
+    expect(toggle.mock.calls.length > 0).toBe(opens);
+  });
+
   it('has a windup that leaves enough time to step out of reach', () => {
     const fight = testFight();
     const rat = fight.add(FOE.GiantRat, 0, 3);

@@ -2,7 +2,6 @@
 
 import { middleOf } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
-import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { openDoorsStep } from '../../combat/foes/enemyDoors';
 import type { SolidWorld } from '../../physics/solidWorld';
 import type { Stage } from '../stage';
@@ -11,8 +10,7 @@ const DOOR_DISTANCE_M = 1.4;
 
 /** A foe with hands opens a door that it runs into. */
 export function openDoorBefore(ai: EnemyAI, doors: Stage['doors'], solid: SolidWorld): void {
-  const { canOpenDoors } = enemyBasics[ai.entity.careerIndex]!;
-  if (!canOpenDoors || !ai.collidedSides || doors.size === 0) return;
+  if (!ai.opensDoors || !ai.collidedSides || doors.size === 0) return;
   const hit = solid.raycastHit(middleOf(ai), [Math.sin(ai.yaw), 0, Math.cos(ai.yaw)], DOOR_DISTANCE_M);
   const door = hit.key === null ? undefined : doors.get(hit.key);
   ai.doorKey = door ? hit.key : null;
