@@ -717,6 +717,7 @@ test('an account can be recovered once with each code, and the old password stop
     service.ask('register', { ...agreed, ...body });
   expect(await service.ask('lamp')).toMatchObject({ code: 'guest' });
   expect(await register({ name: 'a@b.cd' })).toMatchObject({ code: 'handleEmail' });
+  expect(await register({ name: "K'thar" })).toMatchObject({ code: 'badHandle' });
   expect(await register({ name, documents: 'older' })).toMatchObject({ code: 'termsStale' });
   const made = await register({ name });
   const [code = ''] = (made as UnknownRecord)['codes'] as string[];

@@ -2,6 +2,7 @@
 
 import { randomInt } from 'node:crypto';
 import {
+  hasUsernameSigns,
   isEmail,
   isStaffName,
   isUsername,
@@ -138,6 +139,7 @@ export const ACCOUNTS: Answers<
     const name = wish.name.trim();
     if (isEmail(name)) throw new Refusal('handleEmail');
     if (!isUsername(name)) throw new Refusal('handleShape', { max: MAX_USERNAME_LENGTH });
+    if (!hasUsernameSigns(name)) throw new Refusal('badHandle');
     if (isStaffName(name)) throw new Refusal('handleRefused');
     checkPassword(wish.password);
     if (!wish.terms || !wish.privacy) throw new Refusal('termsUnaccepted');

@@ -8,12 +8,10 @@ export const MIN_PASSWORD_LENGTH = 8;
 export const MAX_PASSWORD_LENGTH = 200;
 export const MAX_USERNAME_LENGTH = 24;
 
-/**
- * One word of 3 to 24 characters that begins with a letter. An e-mail address also passes: the service refuses it
- * with a text of its own.
- */
-export const isUsername = (text: string): boolean =>
-  /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
+/** One word of 3 to 24 characters that begins with a letter. */
+export const isUsername = (text: string): boolean => /^\p{L}\S{2,23}$/u.test(text);
+/** The service refuses other signs, and e-mail addresses, each with a text of its own. */
+export const hasUsernameSigns = (text: string): boolean => /^[\p{L}\p{N}_.-]+$/u.test(text);
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** Words that may be nowhere in a username, not at its beginning or end, and not alone. */
