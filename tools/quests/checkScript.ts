@@ -173,6 +173,9 @@ class ScriptCheck {
       missing('factions', resource.name);
       if (resource.lives) this.checkSymbol(line, 'place', resource.lives);
     }
+    if (resource.kind === 'Clock') {
+      for (const goal of resource.to) if (!this.resources.has(goal)) this.fault(line, `there is no ${goal}`);
+    }
     if (resource.kind === 'Place') for (const name of resource.names) missing('places', name);
     if (resource.kind === 'Item') {
       this.checkMessage(line, resource.used);

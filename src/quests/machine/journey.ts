@@ -57,9 +57,15 @@ export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly Q
 /** Days of cautious travel. Quests choose a farther place only if no place nearer suits. */
 export const QUEST_REACH = 10;
 
-/** Days for all sites, with a return to the giver after each, as they may lie in opposite directions. */
-export function journeyDays(quest: Quest): number {
-  const sites = new Map(sitesAhead(quest).map((site) => [site.mapId, site]));
+/**
+ * Days for all sites, with a return to the giver after each, as they may lie in opposite directions. `only` limits them
+ * to the sites of some people and places.
+ */
+export function journeyDays(quest: Quest, only?: ReadonlySet<string>): number {
+  const sites = new Map(sitesAhead(quest, only).map((site) => [site.mapId, site]));
+  const sum = (start: number) =>
+    [...sites.values()].reduce((days, { daysAway }) => days + 2 * daysAway, start);
+  if (only) return sum(0);
   // Players come back on foot from the places to which the quest moves them.
   for (const symbol of namedIn(quest.tasks.values(), ['TeleportPc'], 'place')) {
     const site = quest.getPlace(String(symbol))?.siteDetails;
@@ -68,5 +74,5 @@ export function journeyDays(quest: Quest): number {
   // A quest that is restarted elsewhere ends far from where it begins.
   const giver = [...quest.resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
   const home = giver?.kind === 'Person' ? (giver.home?.daysAway ?? 0) : 0;
-  return [...sites.values()].reduce((days, { daysAway }) => days + 2 * daysAway, home);
+  return sum(home);
 }

@@ -468,6 +468,18 @@ ${lines}
     expect(quest.getClock('_limit')?.length).toBeGreaterThan(days * 1440);
   });
 
+  it('counts only the ways that the script names, if the player waits for its end', () => {
+    const { quest } = start(`Clock _meeting_ 00:00 0 flag 1 range 0 0 to _cave_
+Place _ruin_ remote dungeon
+
+start timer _meeting_
+place item _thing_ at _cave_
+place foe _beast_ at _ruin_
+`);
+    const away = quest.getPlace('_cave')!.siteDetails.daysAway;
+    expect(quest.getClock('_meeting')?.length).toBe((2 * away + 1) * 1440);
+  });
+
   it('ends at its deadline without a reward', () => {
     const play = start(`Clock _limit_ 10:00
 

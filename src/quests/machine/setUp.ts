@@ -63,7 +63,9 @@ export function setUpQuest(wanted: SetUp): Quest {
   // Clocks come last, as their length depends on the distances.
   const journey = journeyDays(quest);
   for (const resource of definition.resources) {
-    if (resource.kind === 'Clock') quest.resources.set(resource.symbol, makeClock(resource, quest, journey));
+    if (resource.kind !== 'Clock') continue;
+    const way = resource.to.length > 0 ? journeyDays(quest, new Set(resource.to)) : journey;
+    quest.resources.set(resource.symbol, makeClock(resource, quest, way));
   }
   return quest;
 }

@@ -173,14 +173,15 @@ function readClock(words: Words, base: Base): ClockDeclaration {
   }
   let flag: number | null = null;
   let range: [number, number] = [0, 0];
+  const to: string[] = [];
   if (words.take('flag')) {
     flag = words.number('its flag');
     if (!words.take('range')) throw new Error('"range" is missing after its flag');
     range = [words.number('the range'), words.number('the range')];
   }
-  readOptions(words, {});
+  readOptions(words, { to: () => to.push(symbolName(words.next('a person or place'))) });
   const [least, most] = first < second ? [first, second] : [second, first];
-  return { kind: 'Clock', ...base, least, most, flag, range, anyInfo: 0, rumors: 0 };
+  return { kind: 'Clock', ...base, least, most, flag, range, to, anyInfo: 0, rumors: 0 };
 }
 
 function readFoe(words: Words, base: Base): FoeDeclaration {

@@ -67,6 +67,8 @@ export interface ClockDeclaration extends Declared {
   readonly most: number;
   readonly flag: number | null;
   readonly range: readonly [number, number];
+  /** Symbols of the only people and places whose distance counts; empty for all of the quest. */
+  readonly to: readonly string[];
 }
 
 export interface FoeDeclaration extends Declared {
