@@ -3,6 +3,7 @@
 import { expect, it } from 'vitest';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
+import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
@@ -129,6 +130,17 @@ end quest
     steps: [
       [go('_castle'), ''],
       [kill('_F.00'), '1012 lost'],
+    ],
+  },
+
+  'ends without the words of a person whom the player has not met': {
+    logic: logicOf(daughter),
+    circumstances: { people: '' },
+    steps: [
+      [click('_darkb'), '1050 1x_F.01'],
+      [kill('_F.01'), 'repute -5'],
+      [rest(24 * 5), '1070 +_letter 1x_enemy'],
+      [rest(24 * 90), '-_letter lost'],
     ],
   },
 
