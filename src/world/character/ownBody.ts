@@ -13,14 +13,14 @@ import { getPref } from '../../systems/settings/uiPrefs';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { OwnBearing } from './ownBearing';
-import { nextYaw, setting, WALKING_SPEED } from './ownFigure';
+import { eyeDistance, HIDDEN_FROM_M, nextYaw, setting, WALKING_SPEED } from './ownFigure';
 
 /** Seconds between checks of the worn items. */
 const CHECK_INTERVAL_S = 0.2;
 /** Metres by which the body stands back while it is seen from its own eyes, so that the neck is out of view. */
 const BEHIND_EYES_M = 0.2;
-/** Metres between camera and eye at which the body starts to fade, and at which it is invisible. */
-const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
+/** Metres between camera and eye at which the body starts to fade. */
+const FADE_FROM_M = 1.1;
 
 /** Setting of what players see of themselves in first person. */
 export const IN_FIRST_PERSON = 'Graphics.FirstPersonBillboard';
@@ -98,10 +98,8 @@ export class OwnBody {
     body.scale = wished * statureOf(world.player);
     body.visible = true;
     body.onlyShade = fromWithin && !seesSelf;
-    const [x, y, z] = control.camera.position;
-    const [eastwards, up, northwards] = world.body.eye;
-    const away = Math.hypot(x - eastwards, y - up, z - northwards);
-    body.opacity = fromWithin ? 1 : smoothstep(HIDDEN_FROM_M, FADE_FROM_M, away) * this.#conceal(seconds);
+    const seen = smoothstep(HIDDEN_FROM_M, FADE_FROM_M, eyeDistance(world));
+    body.opacity = fromWithin ? 1 : seen * this.#conceal(seconds);
     round.step(seconds);
     round.pose(control.camera.position);
     if (seesSelf) rig.hideLimbs(body.matrices);

@@ -27,6 +27,13 @@ const ATTACK_S = 0.6;
 export const WALKING_SPEED = 0.4;
 /** Turn rate per second. */
 const TURN_RATE = 12;
+/** Metres between camera and eye below which the player's own body would fill the view. */
+export const HIDDEN_FROM_M = 0.5;
+
+export function eyeDistance({ control, body }: WorldRuntime): number {
+  const [x, y, z] = control.camera.position;
+  return Math.hypot(x - body.eye[0], y - body.eye[1], z - body.eye[2]);
+}
 
 export interface Deed {
   readonly strikes: boolean;
@@ -126,7 +133,7 @@ export class OwnFigure {
     );
   }
 
-  /** In first person only its shadow is drawn. */
+  /** In first person, and close behind the eye, only its shadow is drawn. */
   show(seconds: number, fromWithin: boolean): void {
     const { world } = this;
     const { body, control } = world;
@@ -136,7 +143,7 @@ export class OwnFigure {
     copyPoint(figure.position, body.shown);
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
-    figure.onlyShade = fromWithin;
+    figure.onlyShade = fromWithin || eyeDistance(world) < HIDDEN_FROM_M;
     const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKING_SPEED;
     const strikes = this.fights.weapon.arm.busy;
     const seat = control.sitter.seatPose();
