@@ -5,6 +5,8 @@ import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
+import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
+import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
 
@@ -505,6 +507,25 @@ clear _click_
       [go('_house'), ''],
       [go(null), ''],
       [click('_friend'), ''],
+    ],
+  },
+
+  'leaves the player the heart that they have taken, whomever they fight next': {
+    logic: logicOf(heart),
+    circumstances: { people: '' },
+    steps: [
+      [kill('_seducer'), ''],
+      [({ engine, quest }) => engine.pickUp({ uid: quest.uid, symbol: '_heart' }), '1040 +_heart'],
+      [kill('_F.03'), ''],
+    ],
+  },
+
+  'a clan does not forgive those who never answered its letter': {
+    logic: logicOf(escort),
+    circumstances: { people: '' },
+    steps: [
+      [begin, '1017 +_letter'],
+      [rest(30 * 24), '-_letter repute -10 lost'],
     ],
   },
 };
