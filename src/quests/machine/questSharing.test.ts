@@ -92,6 +92,13 @@ describe('a quest that friends do together', () => {
     expect([ben.game.earned, ben.game.liked]).toEqual([ann.game.earned, ann.game.liked]);
   });
 
+  it('cures both vampires when one of them has slain the elder', () => {
+    const { ann, ben, meet } = friends('_dead_ task:\nkilled _beast_\ncure vampirism\nend quest\n');
+    kill(ann, ann.quest.uid, 1);
+    meet();
+    expect([ann.game.deeds, ben.game.deeds]).toEqual([['cured vampirism'], ['cured vampirism']]);
+  });
+
   it('pays a friend who was away at the end, after both have saved and loaded', () => {
     const { ann, ben, quest, sharing, meet } = friends();
     kill(ann, ann.quest.uid, 3);

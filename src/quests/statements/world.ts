@@ -64,6 +64,7 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('Cure', ['cure {disease}'], {
     role: 'action',
+    forEach: true,
     run({ disease }, quest) {
       const isCurse = disease === 'vampirism' || disease === 'lycanthropy';
       const illness = isCurse ? disease : quest.tables.id('diseases', disease);
