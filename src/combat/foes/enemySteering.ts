@@ -33,8 +33,13 @@ export const CLEAR_PATH_DEFAULT_DIST = 2.4;
 export const DETOUR_TIMER = 0.9;
 export const DETOUR_SWEEP_STEP_DEG = 35;
 export const DETOUR_SWEEP_MAX_TRIES = 4;
-/** Seconds after which the other side is tried first. */
+/** Seconds on one side of an obstacle before the other one is tried. */
 export const DETOUR_CLOCKWISE_TIMER = 5;
+
+/** A body that something has held at less than this speed (m/s) for some seconds tries another way. */
+const HELD = { speed: 0.4, seconds: 0.3 } as const;
+/** Seconds after a detour in which the next one is still about the same obstacle. */
+const SAME_OBSTACLE_S = 4;
 
 const RADIANS = Math.PI / 180;
 
@@ -65,6 +70,9 @@ export interface Steered {
   readonly flies: boolean;
   readonly swims: boolean;
   readonly opensDoors: boolean;
+  readonly velX: number;
+  readonly velZ: number;
+  readonly collidedSides: boolean;
 }
 
 const from: MutableVec3 = [0, 0, 0];
@@ -96,33 +104,49 @@ export function isFree(body: Steered, yaw: number, distance: number, field: Batt
 
 const DOWN: Vec3 = [0, -1, 0];
 
+/** Steps and sides of the directions to try: the nearest first, or all on the same side first. */
+const TRIES = Array.from({ length: DETOUR_SWEEP_MAX_TRIES }, (_, index) => index + 1);
+const NEAREST = TRIES.flatMap((tries) => [[tries, 1] as const, [tries, -1] as const]);
+const ALONG = NEAREST.toSorted(([, a], [, b]) => b - a);
+
 /** Avoids an obstacle by staying on one side of it for a while. */
 export class Detour {
-  #left = 0;
+  #left = Number.NEGATIVE_INFINITY;
   #yaw = 0;
   #side = 1;
-  #sideLeft = DETOUR_CLOCKWISE_TIMER;
+  #sideLeft = 0;
+  /** Doubles with each change of side, so that a foe also gets around a long wall. */
+  #sideTime = 0;
+  #heldFor = 0;
+  #wasHeld = false;
+  #timesHeld = 0;
 
-  /** The yaw to use; `wanted` if that way is free. */
-  choose(body: Steered, wanted: number, seconds: number, field: Battlefield): number {
+  /** The yaw to use; `wanted` if that way is free, or known to be. */
+  choose(body: Steered, wanted: number, seconds: number, field: Battlefield, isKnown: boolean): number {
     this.#left -= seconds;
     this.#sideLeft -= seconds;
-    if (this.#left > 0) return this.#yaw;
-    if (isFree(body, wanted, OBSTACLE_CHECK_DISTANCE, field)) return wanted;
-    if (this.#sideLeft <= 0) {
+    if (this.#left > 0 && (this.#wasHeld || !isKnown)) return this.#yaw;
+    // The rays of `isFree` pass under tables and rails, which stop the body.
+    const isSlow = Math.hypot(body.velX, body.velZ) < HELD.speed;
+    this.#heldFor = body.collidedSides && isSlow ? this.#heldFor + seconds : 0;
+    const isHeld = this.#heldFor > HELD.seconds;
+    if (!isHeld && (isKnown || isFree(body, wanted, OBSTACLE_CHECK_DISTANCE, field))) return wanted;
+    const goesOn = this.#left > -SAME_OBSTACLE_S;
+    this.#wasHeld = isHeld;
+    this.#timesHeld = isHeld && goesOn ? this.#timesHeld + 1 : 1;
+    if (!goesOn) this.#sideLeft = this.#sideTime = DETOUR_CLOCKWISE_TIMER;
+    else if (this.#sideLeft <= 0) {
       this.#side = -this.#side;
-      this.#sideLeft = DETOUR_CLOCKWISE_TIMER;
+      this.#sideLeft = this.#sideTime *= 2;
     }
     const step = DETOUR_SWEEP_STEP_DEG * RADIANS;
-    for (let tries = 1; tries <= DETOUR_SWEEP_MAX_TRIES; tries++) {
-      for (let turn = 1; turn >= -1; turn -= 2) {
-        const yaw = wanted + tries * step * this.#side * turn;
-        if (!isFree(body, yaw, CLEAR_PATH_DEFAULT_DIST / 2, field)) continue;
-        this.#side *= turn;
-        this.#yaw = yaw;
-        this.#left = DETOUR_TIMER;
-        return yaw;
-      }
+    for (const [tries, turn] of goesOn ? ALONG : NEAREST) {
+      const yaw = wanted + tries * step * this.#side * turn;
+      if ((isHeld && tries === 1) || !isFree(body, yaw, CLEAR_PATH_DEFAULT_DIST / 2, field)) continue;
+      this.#side *= turn;
+      this.#yaw = yaw;
+      this.#left = DETOUR_TIMER * this.#timesHeld;
+      return yaw;
     }
     return wanted;
   }

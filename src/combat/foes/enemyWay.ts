@@ -68,9 +68,8 @@ export class FoeWay {
     this.#count = field.ways.findWay(feet, goal, this.#corners);
   }
 
-  /** The free yaw that is closest to `yaw`. On a known path it is always `yaw`. */
+  /** The free yaw that is closest to `yaw`. On a known path it is `yaw`, unless something holds the body. */
   freeYaw(yaw: number, seconds: number, field: Battlefield): number {
-    if (this.#straight || this.#at < this.#count) return yaw;
-    return this.#detour.choose(this.body, yaw, seconds, field);
+    return this.#detour.choose(this.body, yaw, seconds, field, this.#straight || this.#at < this.#count);
   }
 }

@@ -346,6 +346,16 @@ describe('a foe', () => {
     expect(toggle.mock.calls.length > 0).toBe(opens);
   });
 
+  it.each<[what: string, from: Vec3, to: Vec3]>([
+    ['a table', [-1.2, 0.7, 3], [1.2, 0.78, 4]],
+    ['a fence', [-3, 0.9, 3], [3, 1.05, 3.1]],
+    ['a long wall', [-4, 0, 4], [4, 4, 4.3]],
+  ])('comes around %s', (_, from, to) => {
+    const { stage, player, add, log, pass } = testFight(5, [[from, to]]);
+    add(FOE.Orc, 0, 12).ai.struckBy(player, 0, stage);
+    expect(pass(15, () => log.length > 0)).toBeLessThan(15);
+  });
+
   it('has a windup that leaves enough time to step out of reach', () => {
     const fight = testFight();
     const rat = fight.add(FOE.GiantRat, 0, 3);
