@@ -100,6 +100,26 @@ ${RETURN}`;
     expect(card(play)).toContain(`Defeat ${play.quest.getFoe('_beast')?.name}: House`);
   });
 
+  it.each([
+    ['killed', 'Defeat the giant rat'],
+    ['injured', 'Wound the giant rat'],
+  ])('names the foe of a journal entry, who is to be %s before the time is up', (deed, hint) => {
+    const play = start(
+      `log 1010 step 0 towards _beast_
+create foe _beast_ every 0 minutes 1 times with 100% success
+start timer _end_
+
+_done_ task:
+${deed} _beast_
+
+_end_ task:
+give pc nothing
+`,
+      { people: `Clock _end_ 100:00\n${PEOPLE}` },
+    );
+    expect(card(play)).toBe(hint);
+  });
+
   it('leads back to a fight that the player has left', () => {
     const play = start(`pc at _cave_ set _there_
 

@@ -154,13 +154,15 @@ class Search {
     );
     if (!line) return undefined;
     const target = String(line.fields['target']);
-    const need = quest.getPerson(target) ? this.#visit(target) : woundedOnly(this.#foe(target));
-    const [first] = need?.steps ?? [];
-    const isMet = [...quest.tasks.values()].some(
-      (task) =>
-        quest.taskIsSet(task) &&
-        task.conditions.some(({ fields }) => fields['person'] === target || fields['foe'] === target),
+    const about = [...quest.tasks.values()].filter(({ conditions }) =>
+      conditions.some(({ fields }) => fields['person'] === target || fields['foe'] === target),
     );
+    const mayLive = about.some(({ conditions }) =>
+      conditions.some(({ typeName }) => typeName === 'InjuredFoe'),
+    );
+    const attack = mayLive ? woundedOnly(this.#foe(target)) : this.#foe(target);
+    const [first] = (quest.getPerson(target) ? this.#visit(target) : attack)?.steps ?? [];
+    const isMet = about.some((task) => quest.taskIsSet(task));
     if (!isMet) return first;
     return first?.deed === 'wound' ? null : undefined;
   }
