@@ -6,28 +6,24 @@ import { insideOf } from './testGame';
 import { PEOPLE, start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
-it.each(['give pc _thing_ notify 1011', 'get item _note_\nsay 1011'])(
-  'neither writes into the journal nor ends before its letter is delivered: %j',
-  (lines) => {
-    const play = start(`Item _note_ letter
-Clock _late_ 1.00:00
+it('neither writes into the journal nor ends before its letter is delivered', () => {
+  const play = start(`Clock _late_ 1.00:00
 
 start timer _late_
 
 _late_ task:
 log 1012 step 0
-${lines}
+give pc _thing_ notify 1011
 end quest
 `);
-    let isUnderSky = false;
-    Object.assign(play.engine.host, { canBeReached: () => isUnderSky });
-    play.wait(48);
-    expect([play.heard(), play.quest.log.size, play.game.outcomes]).toEqual(['', 0, []]);
-    isUnderSky = true;
-    play.wait(1);
-    expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);
-  },
-);
+  let isUnderSky = false;
+  Object.assign(play.engine.host, { canBeReached: () => isUnderSky });
+  play.wait(48);
+  expect([play.heard(), play.quest.log.size, play.game.outcomes]).toEqual(['', 0, []]);
+  isUnderSky = true;
+  play.wait(1);
+  expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);
+});
 
 it.each([
   'have _thing_ set _has_\ngive pc _thing_ notify 1011\n\n_has_ task:\nstart timer _week_',

@@ -3,7 +3,6 @@
 import { isStory } from '../script/definition';
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
-import { isLetter } from './letters';
 import type { Quest, QuestTask } from './quest';
 
 /** More passes than any correct script needs. The rest continues in the next update. */
@@ -99,17 +98,13 @@ function followTarget(quest: Quest, task: QuestTask): void {
 
 /**
  * Whether a courier has a letter of this task and cannot reach the player, or would have to catch up with them on a
- * journey. Couriers bring the letters of tasks that a clock starts, and those of the main story that come with a notice.
+ * journey. Couriers bring the letters of tasks that a clock starts, and all of the main story.
  */
 export function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
-  const isDue = quest.getClock(symbol) !== undefined;
-  const bringsLetter = ({ typeName, fields, isComplete }: QuestAction) => {
-    if (isComplete) return false;
-    if (typeName === 'GetItem') return isDue && isLetter(quest.getItem(String(fields['item'])));
-    const hasNotice = typeName === 'GivePcQuietly' && Number(fields['message']) > 0;
-    return hasNotice && (isDue || isStory(quest.definition.key));
-  };
-  return work.some(bringsLetter) && (quest.commons.jumping || !quest.host.canBeReached());
+  const isLetter = ({ typeName, fields, isComplete }: QuestAction) =>
+    typeName === 'GivePcQuietly' && Number(fields['message']) > 0 && !isComplete;
+  if (!work.some(isLetter) || !(isStory(quest.definition.key) || quest.getClock(symbol))) return false;
+  return quest.commons.jumping || !quest.host.canBeReached();
 }
 
 function runLines(quest: Quest, task: QuestTask): void {
