@@ -1,8 +1,9 @@
 /**
  * Plays quests out of order: talks to all people early, twice and in any order, and restarts the quest after each
- * payment. Finds rewards that are paid twice, and answers from people who are not there.
+ * payment. Finds rewards that are paid twice, answers from people who are not there, and hints that lead nowhere.
  */
 
+import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
 import type { Quest, QuestTask } from '../../src/quests/machine/quest';
 import { TestGame } from '../../src/quests/machine/testGame';
@@ -141,7 +142,13 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
     for (const one of running.resources.values()) {
       if (one.kind === 'Person' && one.companion) present.add(one.npc);
     }
+    const hinted = nextStep(running);
+    const told = player.story.length + 1;
     player.act(action);
+    const isSilent = player.story.slice(told).every((line) => line.startsWith('  ->'));
+    const isHinted =
+      talkedTo !== '' && [hinted, nextStep(running)].every((hint) => hint?.symbol === talkedTo);
+    if (isSilent && isHinted && !running.questComplete) faults.add(`the hint leads to ${talkedTo} in vain`);
     for (const fault of findAbsentAnswers(running, before, present)) faults.add(fault);
   }
   const isWon = quest.won || game.outcomes.includes('won');

@@ -207,7 +207,7 @@ describe('all scripts', () => {
     ).toEqual([]);
   }, 300_000);
 
-  it('pay nothing twice and nothing from afar if the player talks to everybody too early', () => {
+  it('pay once, answer nobody from afar and give useful hints if the player talks to everybody too early', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
     const faults = stories.flatMap((key) =>
       findCarelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),

@@ -29,6 +29,7 @@ import {
   type Step,
   step,
   WAITING,
+  withNew,
 } from './steps';
 import { taskFailsQuest } from './taskAnalysis';
 
@@ -329,7 +330,7 @@ class Search {
       else wanted.push(need);
     }
     // The longest part comes first: talking to a person may have no effect before the rest is done.
-    return easier(wanted.sort(longestFirst).reduce(both, NOTHING), any);
+    return easier(wanted.sort(longestFirst).reduce(withNew, NOTHING), any);
   }
 
   /** How a condition ends: at an hour, or when the player leaves a place. */

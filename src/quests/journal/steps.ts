@@ -70,6 +70,9 @@ export const WAITING: Need = step('wait', '', null);
 /** Both in this order; null if one of them is impossible. */
 export const both = (a: Need | null, b: Need | null): Need | null =>
   a && b && { steps: [...a.steps, ...b.steps], cost: a.cost + b.cost };
+/** The same, but without `b` if its steps are part of `a`: they are taken only once. */
+export const withNew = (a: Need | null, b: Need | null): Need | null =>
+  a && b && b.steps.length > 0 && b.steps.every((one) => a.steps.includes(one)) ? a : both(a, b);
 const rankOf = (need: Need | null): number => (need?.steps[0] ? DEEDS.indexOf(need.steps[0].deed) : 0);
 /** Sort order: the most expensive first. */
 export const longestFirst = (a: Need | null, b: Need | null): number =>
