@@ -15,9 +15,12 @@ export interface Restarted {
   readonly quest?: Quest;
 }
 
-/** Whether an ended main quest can be restarted: only if it was lost every time, and only its last run. */
+/**
+ * Whether an ended main quest can be restarted: only if it was lost every time, only its last run, and not if the story
+ * has gone on without it.
+ */
 export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
-  if (!isStory(ended.key) || ended.asksAtCourt) return false;
+  if (!isStory(ended.key) || ended.asksAtCourt || ended.verdict === 'over') return false;
   const tries = all.filter(({ key }) => key === ended.key);
   return tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
 }

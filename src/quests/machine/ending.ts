@@ -116,8 +116,15 @@ function isChoice(quest: Quest): boolean {
   );
 }
 
+/** The main story has gone on without it: it was ended by a flag that only other quests set. */
+function isLeftBehind(quest: Quest): boolean {
+  const task = quest.getTask(quest.endedBy);
+  return task !== undefined && task.flag >= 0 && !quest.raisesFlag(task);
+}
+
 export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
   if (quest.movedTheStory) return 'won';
+  if (outcome === 'lost' && isLeftBehind(quest)) return 'over';
   return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
 }
 

@@ -129,6 +129,15 @@ it.each([
   expect(ended.map((one) => beginsAgain(one, ended))).toEqual(expected);
 });
 
+it('a quest that the story has left behind is over, and cannot be restarted', () => {
+  const { engine } = start(
+    'FinishedMantellanCrux _past_\nend quest\n\n_paid_ task:\nclicked npc _giver_\ngive pc _gold_\nend quest\n',
+  );
+  engine.raiseFlag(36);
+  const ended = { ...engine.ended[0]!, key: 'S0000009' };
+  expect([ended.verdict, beginsAgain(ended, [ended])]).toEqual(['over', false]);
+});
+
 it('after a refusal at court, the court offers the quest again', () => {
   const { engine } = start('');
   const offer =
