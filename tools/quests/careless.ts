@@ -5,7 +5,7 @@
 
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
-import type { Quest, QuestTask } from '../../src/quests/machine/quest';
+import { Quest, type QuestTask } from '../../src/quests/machine/quest';
 import { TestGame } from '../../src/quests/machine/testGame';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import type { Evaluation } from '../../src/quests/statements/operands';
@@ -43,27 +43,24 @@ function peopleOf(task: QuestTask | undefined): readonly string[] {
 }
 
 /**
- * Finds tasks that have just answered although the player talked to another person or to none: an earlier talk was
- * remembered.
+ * The person who answers although the player talked to another one or to nobody: an earlier talk was remembered. To be
+ * called before the task is set, as many tasks clear themselves and the talk at once.
  */
-function findAbsentAnswers(
+function absentSpeaker(
   quest: Quest,
-  before: ReadonlySet<string>,
+  task: QuestTask,
   present: ReadonlySet<string | undefined>,
-): readonly string[] {
-  return [...quest.tasks.values()].flatMap((task) => {
-    const speaks = task.work.some(({ typeName }) => ANSWER_ACTIONS.includes(typeName));
-    if (!speaks || before.has(task.symbol) || !quest.taskIsSet(task)) return [];
-    const met = termsOf(task).find((terms) =>
-      terms.every(({ op, task: other }) => op.endsWith('not') !== quest.isSet(other)),
-    );
-    const words = (met ?? []).filter(({ op }) => !op.endsWith('not')).map(({ task: other }) => other);
-    const people = words.map((word) => peopleOf(quest.getTask(word))).filter((some) => some.length > 0);
-    const isThere = (person: string) => present.has(quest.getPerson(person)?.npc);
-    const isAnswer = people.length === 0 || people.some((some) => some.some(isThere));
-    const isMeant = REWARDED_ANYWHERE.includes(`${quest.definition.key} ${task.symbol}`);
-    return isAnswer || isMeant ? [] : [`${people.flat()[0]} answers from afar (${task.symbol})`];
-  });
+): string | undefined {
+  if (!task.work.some(({ typeName }) => ANSWER_ACTIONS.includes(typeName))) return undefined;
+  const met = termsOf(task).find((terms) =>
+    terms.every(({ op, task: other }) => op.endsWith('not') !== quest.isSet(other)),
+  );
+  const words = (met ?? []).filter(({ op }) => !op.endsWith('not')).map(({ task: other }) => other);
+  const people = words.map((word) => peopleOf(quest.getTask(word))).filter((some) => some.length > 0);
+  const isThere = (person: string) => present.has(quest.getPerson(person)?.npc);
+  const isAnswer = people.length === 0 || people.some((some) => some.some(isThere));
+  const isMeant = REWARDED_ANYWHERE.includes(`${quest.definition.key} ${task.symbol}`);
+  return isAnswer || isMeant ? undefined : people.flat()[0];
 }
 
 const reputationGain = ({ typeName, fields }: QuestAction) =>
@@ -134,14 +131,16 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
     const hours = (open.length > 0 ? [1, 5, 11, 24] : [1, 11, 24, 240])[step % 4]!;
     const wait = { text: 'Wait', times: 1, do: () => player.wait(hours) };
     const action = word ? { ...word, times: 2 } : (player.choose(open) ?? wait);
-    const before = new Set(
-      [...running.tasks.values()].flatMap((task) => (running.taskIsSet(task) ? task.symbol : [])),
-    );
     const [, talkedTo = ''] = /^Speak to .*\((.*)\)$/.exec(action.text) ?? [];
     const present = new Set([running.getPerson(talkedTo)?.npc]);
     for (const one of running.resources.values()) {
       if (one.kind === 'Person' && one.companion) present.add(one.npc);
     }
+    running.raiseTask = (task) => {
+      const speaker = absentSpeaker(running, task, present);
+      if (speaker) faults.add(`${speaker} answers from afar (${task.symbol})`);
+      Quest.prototype.raiseTask.call(running, task);
+    };
     const hinted = nextStep(running);
     const told = player.story.length + 1;
     player.act(action);
@@ -149,7 +148,6 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
     const isHinted =
       talkedTo !== '' && [hinted, nextStep(running)].every((hint) => hint?.symbol === talkedTo);
     if (isSilent && isHinted && !running.questComplete) faults.add(`the hint leads to ${talkedTo} in vain`);
-    for (const fault of findAbsentAnswers(running, before, present)) faults.add(fault);
   }
   const isWon = quest.won || game.outcomes.includes('won');
   return { canBeWon: quest.canBeWon, isWon, faults: [...faults, ...limits.faultsOf(game)] };

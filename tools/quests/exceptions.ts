@@ -47,7 +47,9 @@ export const REWARDED_ANYWHERE: readonly string[] = [
   'A0C00Y00 _badend',
   'A0C0XY04 _givereward',
   'L0A01L00 _S.06',
+  'N0B00Y17 _S.19',
   'N0B11Y18 _success',
+  'N0B40Y07 _reward',
   'N0B40Y07 _S.09',
   'W0C00Y00 _pcgetsgold',
 ];

@@ -5,6 +5,7 @@ import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
+import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
@@ -143,6 +144,19 @@ end quest
       [kill('_F.01'), 'repute -5'],
       [rest(24 * 5), '1070 +_letter 1x_enemy'],
       [rest(24 * 90), '-_letter lost'],
+    ],
+  },
+
+  'a giver who was asked twice says nothing when the stolen goods are handed over elsewhere': {
+    logic: logicOf(ivory),
+    circumstances: { people: '' },
+    steps: [
+      [(play) => play.hurt('_guard'), '1060'],
+      [({ engine, quest }) => engine.pickUp(quest.ref('_heist')), '1040 +_heist'],
+      [click('_questgiver'), '1050'],
+      [click('_questgiver'), ''],
+      [(play) => play.hurt('_posse'), '1062?'],
+      [yes, '1052 -_heist'],
     ],
   },
 
