@@ -534,13 +534,16 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (!this.isGrounded) return true;
     const left = attack.length - attack.time;
     const isNow = attack.phase === 'windup' && left <= LOW.seconds && left > LOW.seconds / 2;
-    const speed = (this.distanceTo(feet) - LANDS_AT_M) / LOW.seconds;
+    const distance = this.distanceTo(feet);
+    const speed = (distance - LANDS_AT_M) / LOW.seconds;
     if (!isNow || speed <= 0) return false;
+    // Uphill, the ground rises with the leap.
+    const slope = Math.max(0, feet[1] - this.feet[1]) / distance;
     this.isGrounded = false;
     this.groundKey = null;
     this.velX = Math.sin(this.yaw) * speed;
     this.velZ = Math.cos(this.yaw) * speed;
-    this.velY = LOW.rise;
+    this.velY = LOW.rise + speed * slope;
     return true;
   }
 

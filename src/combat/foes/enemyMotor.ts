@@ -13,7 +13,7 @@ export const WATER_HEAD_MARGIN = 0.15;
 const BREACHING = 0.45;
 
 /** Maximum height of a step. */
-const MAX_STEP_HEIGHT = 0.45;
+export const MAX_STEP_HEIGHT = 0.45;
 const FOLLOW_DOWN = 0.5;
 const WALKABLE = 0.6;
 const GRAVITY = 17;

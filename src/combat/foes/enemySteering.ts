@@ -6,6 +6,7 @@ import { attributeOf } from '../../rules/character/attributes';
 import type { Entity } from '../../rules/entity';
 import { foeRow } from '../../rules/foes/foeTable';
 import type { Battlefield } from '../battlefield';
+import { MAX_STEP_HEIGHT } from './enemyMotor';
 import { CLASSIC_UPDATE_INTERVAL } from './enemySenses';
 
 /** Degrees per classic update. */
@@ -78,6 +79,35 @@ export interface Steered {
 const from: MutableVec3 = [0, 0, 0];
 const way: MutableVec3 = [0, 0, 0];
 
+/** Metres between two points of a staircase at which its height is measured, and the steepest that is climbed. */
+const TREAD = 0.2;
+const STEEPEST = 1.2;
+const step: MutableVec3 = [0, 0, 0];
+
+/** Height of the floor at a distance along the way, between two heights; NaN for none. */
+function floorAt(distance: number, bottom: number, top: number, { collider }: Battlefield): number {
+  step[0] = from[0] + way[0] * distance;
+  step[1] = top;
+  step[2] = from[2] + way[2] * distance;
+  const depth = collider.raycast(step, DOWN, top - bottom);
+  return Number.isFinite(depth) ? top - depth : Number.NaN;
+}
+
+/** Whether what a ray has met at `met` metres is a staircase or a slope that a body with these feet can climb. */
+function canClimb(met: number, distance: number, feet: number, field: Battlefield): boolean {
+  const bottom = feet - MAX_STEP_HEIGHT;
+  let at = Math.max(0, met - TREAD);
+  let floor = floorAt(at, bottom, from[1], field);
+  while (at < distance) {
+    if (!(floor - feet <= at * STEEPEST + MAX_STEP_HEIGHT)) return false;
+    step[1] = floor + MAX_STEP_HEIGHT;
+    if (Number.isFinite(field.collider.raycast(step, way, TREAD))) return false;
+    at += TREAD;
+    floor = floorAt(at, bottom, floor + MAX_STEP_HEIGHT, field);
+  }
+  return true;
+}
+
 /** Whether the way is free for the whole width of the body, and has ground. Doors that it can open do not count. */
 export function isFree(body: Steered, yaw: number, distance: number, field: Battlefield): boolean {
   const { collider } = field;
@@ -88,14 +118,17 @@ export function isFree(body: Steered, yaw: number, distance: number, field: Batt
   way[2] = cos;
   const { feet, radius } = body;
   from[1] = feet[1] + Math.max(0.55, body.height / 2 - OBSTACLE_P1_BELOW_CENTRE);
+  const walks = !body.flies && !body.swims;
+  let climbs = false;
   for (let side = -1; side <= 1; side += 2) {
     from[0] = feet[0] + cos * side * radius * 0.9;
     from[2] = feet[2] - sin * side * radius * 0.9;
     const { dist, key } = collider.raycastHit(from, way, distance + radius);
-    const isDoor = body.opensDoors && key !== null && field.isOpenable(key);
-    if (Number.isFinite(dist) && !isDoor) return false;
+    if (!Number.isFinite(dist) || (body.opensDoors && key !== null && field.isOpenable(key))) continue;
+    climbs = walks && canClimb(dist, distance + radius, feet[1], field);
+    if (!climbs) return false;
   }
-  if (body.flies || body.swims) return true;
+  if (climbs || !walks) return true;
   from[0] = feet[0] + sin * (radius + FALL_CHECK_AHEAD);
   from[1] = feet[1] + 0.7;
   from[2] = feet[2] + cos * (radius + FALL_CHECK_AHEAD);

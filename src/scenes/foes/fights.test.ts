@@ -19,7 +19,7 @@ import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
-import { AT_ORIGIN } from '../placing';
+import { AT_ORIGIN, placeMatrix } from '../placing';
 import type { FoeOwner } from './foeOwner';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
@@ -356,6 +356,17 @@ describe('a foe', () => {
     expect(pass(15, () => log.length > 0)).toBeLessThan(15);
   });
 
+  it('goes up stairs', () => {
+    const steps = Array.from({ length: 12 }, (_, step): [Vec3, Vec3] => [
+      [-1, 0, -20],
+      [1, (step + 1) * 0.2, 8 - step * 0.28],
+    ]);
+    const { stage, player, add, log, pass } = testFight(5, steps);
+    player.feet[1] = 2.4;
+    add(FOE.Orc, 0, 12).ai.struckBy(player, 0, stage);
+    expect(pass(10, () => log.length > 0)).toBeLessThan(10);
+  });
+
   it('has a windup that leaves enough time to step out of reach', () => {
     const fight = testFight();
     const rat = fight.add(FOE.GiantRat, 0, 3);
@@ -381,6 +392,19 @@ describe('a foe', () => {
     expect(fight.log[0]).toMatch(/^struck/);
     expect(nearest).toBeGreaterThan(2.5);
     expect(highest).toBeGreaterThan(0.1);
+  });
+
+  it('of a low kind also bites uphill', () => {
+    const { stage, player, add, log, pass } = testFight(5);
+    const { collider } = stage.stage;
+    collider.removeBucket('floor');
+    const ramp = [-9, 0, 9, 9, 0, 9, -9, 4, -9, 9, 4, -9];
+    collider.addMesh('ramp', ramp, [0, 1, 2, 1, 3, 2], placeMatrix(AT_ORIGIN));
+    player.feet[1] = 2;
+    const rat = add(FOE.GiantRat, 0, 7);
+    rat.ai.place([0, 0.5, 7]);
+    rat.ai.struckBy(player, 0, stage);
+    expect(pass(10, () => log.length > 0)).toBeLessThan(10);
   });
 
   it('runs only whole steps, limits a long frame, and crouches for a while under a low door', () => {
