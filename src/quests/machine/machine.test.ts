@@ -401,6 +401,23 @@ restrain foe _beast_
     expect(isRestrained()).toBe(false);
   });
 
+  it('lets a fight release only the restrained foes of this place', () => {
+    const play = start(`Foe _guard_ is Warrior
+
+restrain foe _beast_
+restrain foe _guard_
+place foe _beast_ at _cave_
+place foe _guard_ at _house_
+pc at _cave_ set _fight_
+
+_fight_ task:
+enemies makehostile
+`);
+    play.go('_cave');
+    const waits = ['_beast', '_guard'].map((foe) => play.quest.getFoe(foe)?.restrained);
+    expect(waits).toEqual([false, true]);
+  });
+
   it('ends the spells that protected a foe in one place when it goes to another', () => {
     const play = start(`_guarded_ task:
 daily from 10:00 to 18:00

@@ -2,6 +2,7 @@
 
 import type { Quest } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
+import { isAtSite, waitAt } from '../machine/whereabouts';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
@@ -177,6 +178,9 @@ export const FOES: readonly StatementType[] = [
     run({ readiness }, quest) {
       for (const foe of quest.resources.values()) {
         if (foe.kind !== 'Foe') continue;
+        // Those who wait elsewhere know nothing of this fight.
+        const site = waitAt(quest, foe);
+        if (readiness === 'makehostile' && site && !isAtSite(quest.commons.here, site)) continue;
         foe.restrained = readiness === 'clear';
         command(quest, foe);
       }
