@@ -159,6 +159,10 @@ interface Extent {
 const QUAY = { west: -42, east: 70, south: -50, north: -7, high: 3.7 } as const;
 const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
 
+/** Metres from a layout's corner to the point from which QUAY and BASIN are measured. */
+const docksIn = (layoutName: string): readonly [x: number, z: number] =>
+  layoutName.includes('_Betony_') ? [-159.5, -13.99] : [0, 0];
+
 /** A layout with its position. */
 export interface StandingSite {
   readonly layoutName: string;
@@ -202,17 +206,26 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
     shore + tiles(north),
     high,
   );
-  return { layoutName, position: [column * TILE_METRES, 0, shore * TILE_METRES], drapes: false };
+  const [aside, ahead] = docksIn(layoutName);
+  const position: Vec3 = [column * TILE_METRES - aside, 0, shore * TILE_METRES - ahead];
+  return { layoutName, position, drapes: false };
+}
+
+/** Ground that a layout takes up, in metres from its corner. */
+export function groundIn(layoutName: string): Extent {
+  if (layoutName.includes('_Docks_')) {
+    const [x, z] = docksIn(layoutName);
+    return { west: x + QUAY.west, east: x + QUAY.east, south: z + QUAY.south, north: z + QUAY.north };
+  }
+  const { width, height } = wildernessLayout(layoutName);
+  return { west: 0, east: width * TILE_METRES, south: 0, north: height * TILE_METRES };
 }
 
 /** Area of a site in metres from the map pixel's corner; null for rocks, as plants grow between them. */
 function groundOf({ layoutName, position }: StandingSite): Extent | null {
   if (isRockOrMountainLayout(layoutName)) return null;
+  const { west, east, south, north } = groundIn(layoutName);
   const [x, , z] = position;
-  const { width, height } = wildernessLayout(layoutName);
-  const { west, east, south, north } = layoutName.includes('_Docks_')
-    ? QUAY
-    : { west: 0, east: width * TILE_METRES, south: 0, north: height * TILE_METRES };
   return { west: x + west, east: x + east, south: z + south, north: z + north };
 }
 

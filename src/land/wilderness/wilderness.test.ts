@@ -133,8 +133,8 @@ class Plain extends RangedHeights {
   }
 }
 const plain = new Plain();
-const groundWith = (px: number, py: number, wilds: readonly WildSite[]) =>
-  buildGround(plain, new SeaBed(plain), {
+const groundWith = (px: number, py: number, wilds: readonly WildSite[], land: RangedHeights = plain) =>
+  buildGround(land, new SeaBed(land), {
     px,
     py,
     climates: new Array<number>(9).fill(CLIMATE.Woodlands),
@@ -165,6 +165,31 @@ test('a camp is on level ground without trees', () => {
     expect(among).toBe(false);
   }
 });
+
+/** Land in the south, and the sea north of it. */
+class Shore extends Plain {
+  override getHeightMapValue(_x?: number, y = 0): number {
+    return y < 60 ? 0 : 20;
+  }
+}
+
+test.each(['WOX_Poor_Docks_North_00', 'WOX_Betony_Docks_North_00'])(
+  '%s has level ground under its quay, and water around its jetty',
+  (layoutName) => {
+    const middle = MAP_PIXEL_METRES / 2;
+    const site = { layoutName, px: 40, py: 60, x: middle, z: middle };
+    const { heights, wild } = groundWith(40, 60, [site], new Shore());
+    const [x, , z] = wild!.position;
+    const under = ({ posX, posZ }: LayoutObject) =>
+      heights[heightIndex(Math.round((x + posX) / TILE_METRES), Math.round((z + posZ) / TILE_METRES))]!;
+    const { objects } = wildernessLayout(layoutName);
+    const planks = objects.filter(({ name, posY }) => name === '58041' && posY > 0);
+    const jetty = objects.filter(({ name }) => name === '6804');
+    expect([planks.length, jetty.length]).toEqual([11, 6]);
+    for (const plank of planks) expect(under(plank)).toBeCloseTo(3.7, 3);
+    for (const piece of jetty) expect(under(piece)).toBeLessThan(-3);
+  },
+);
 
 test('sites avoid places and roads, and are the same on every machine', () => {
   const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);

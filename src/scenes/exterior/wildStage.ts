@@ -10,7 +10,7 @@ import { list, oneOf, readTable, text, whole } from '../../core/table';
 import { type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { wildernessLayout } from '../../land/wilderness/catalogue';
 import type { LayoutObject } from '../../land/wilderness/layout';
-import type { StandingSite } from '../../land/wilderness/press';
+import { groundIn, type StandingSite } from '../../land/wilderness/press';
 import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
@@ -245,9 +245,10 @@ export class WildStage implements PositionHolder {
     return [width * TILE_METRES, height * TILE_METRES];
   }
 
-  /** Centre of the layout on the ground. */
+  /** Centre of the site on the ground. */
   get middle(): Vec3 {
-    const [x, z] = [this.size[0] / 2, this.size[1] / 2];
+    const { west, east, south, north } = groundIn(this.site.layoutName);
+    const [x, z] = [(west + east) / 2, (south + north) / 2];
     return [x, this.groundAt(x, z), z];
   }
 
