@@ -177,6 +177,23 @@ test('boarders stand beside each other, and more come once there is room again',
   expect(come(1)).toBe(true);
 });
 
+test('a crew that was told to spare the player fights the boarders, and leaves at the end', async () => {
+  const { stage, pass } = testFight();
+  const { answers } = foesOf('', 1, stage).foes;
+  const send = (symbol: string, kind: number, team: number) =>
+    answers.spawnFoes(
+      { ...ORDERS, ref: { uid: 1, symbol }, kind, team, infighting: true, restrained: team === 1 },
+      1,
+    );
+  send('_ally', FOE.Warrior, 1);
+  send('_pirate', FOE.Rogue, 21);
+  await new Promise((done) => setTimeout(done));
+  const [ally, pirate] = stage.foes;
+  expect(pass(5, () => ally!.ai.target === pirate!.ai)).toBeLessThan(5);
+  answers.freeFoes(ORDERS.ref.uid);
+  expect([ally!.stance, pirate!.stance]).toEqual(['leaves', 'free']);
+});
+
 test('what a foe has handed over is not found on its body again', async () => {
   const { stage } = testFight();
   const { answers } = foesOf('', 1, stage).foes;

@@ -401,15 +401,21 @@ export class QuestFoes {
     foe.entity.health = 0;
   }
 
-  /** From now on it is an ordinary foe. One that its quest has calmed, for example after a bargain, goes away. */
+  /**
+   * From now on it is an ordinary foe. One that its quest has calmed, for example after a bargain, goes away, and so
+   * does one that fought for the player.
+   */
   #release(foe: Foe): void {
-    this.fights.stage?.mercy.dismiss(foe);
+    const mercy = this.fights.stage?.mercy;
+    if (foe.ai.ourSide) mercy?.hold(foe);
+    mercy?.dismiss(foe);
     foe.leaveOwner();
   }
 
   /** Applies the quest's orders to a foe. Each spell is applied only once. */
   #command(foe: Foe, { restrained, spells, team, infighting }: FoeOrders): void {
-    if (restrained) this.fights.stage?.mercy.hold(foe);
+    // The player's own side never attacks the player, and must be free to fight the others.
+    if (restrained && team !== PLAYERS_TEAM) this.fights.stage?.mercy.hold(foe);
     else this.fights.stage?.mercy.release(foe);
     foe.ai.ourSide = team === PLAYERS_TEAM;
     foe.ai.team = team || null;
