@@ -8,6 +8,7 @@ import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
 import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
+import relic from '../../../data/quests/classic/R0C60Y24.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import { type Play, start } from './testQuest';
 
@@ -124,6 +125,17 @@ end quest
       [use('_I.00'), '1040'],
       [(play) => play.hurt('_tiger'), ''],
       [use('_I.00'), '1041'],
+    ],
+  },
+
+  'sends vampires by night only, even after a journey of a whole day': {
+    logic: logicOf(relic),
+    circumstances: { people: '' },
+    steps: [
+      [begin, '+_item'],
+      [rest(24), ''],
+      [live(3), ''],
+      [rest(5), '1x_vampleader'],
     ],
   },
 
