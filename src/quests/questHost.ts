@@ -16,6 +16,8 @@ export interface QuestSite {
   readonly family?: string;
   /** Older saves do not have it. */
   readonly buildingType?: number;
+  /** Faction of the building, such as a temple's. None for most. */
+  readonly owner?: number;
   /** Stored names, as in the data folder. The player reads those of `siteNames` and `regionText`. */
   readonly locationName: string;
   readonly regionName: string;

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
 import { setLanguage } from '../../text/textManager';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
@@ -98,6 +99,15 @@ it.each([
 });
 
 describe('a running quest', () => {
+  it('changes the opinion of the temple in which a priest lives, and of no other', () => {
+    const { game } = start(`Place _temple_ remote temple
+Person _priest_ factiontype Temple lives _temple_
+
+change repute with _priest_ by -10
+`);
+    expect([...game.reputations]).toEqual([[FACTION.HouseOfDibella, -10]]);
+  });
+
   it('gives the reward for the goal only, and only once', () => {
     const play = start(KILL);
     play.click('_giver');

@@ -269,10 +269,11 @@ function makePerson(
       at: null,
     };
   }
-  const faction = kind === -1 ? number : host.factionOfType(kind === -2 ? number : -1);
-  const home =
-    quest.getPlace(lives)?.siteDetails ??
-    sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
+  const house = quest.getPlace(lives)?.siteDetails;
+  // A priest belongs to the temple in which they live.
+  const owner = kind === -2 ? house?.owner : undefined;
+  const faction = kind === -1 ? number : (owner ?? host.factionOfType(kind === -2 ? number : -1));
+  const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);

@@ -1,5 +1,7 @@
 /** A quest host without a world, for tests and for the tool that plays quests. Records what quests do. */
 
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
 import { type RandomSource, seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import type { ItemRecord } from '../../rules/items/item';
@@ -152,6 +154,7 @@ export class TestGame implements Partial<QuestHost> {
       buildingKey: kind === 'building' ? number : 0,
       buildingName: kind === 'building' ? `House ${number}` : '',
       ...(kind === 'building' ? { buildingType: type } : {}),
+      ...(kind === 'building' && type === BUILDING.Temple ? { owner: FACTION.HouseOfDibella } : {}),
       locationName: mapId === HOME_TOWN ? 'Ashford' : `Place ${number} of kind ${type}`,
       regionName: 'Vidadadi',
       daysAway: mapId === HOME_TOWN ? 0 : (this.journey ?? 1 + (number % 5)),

@@ -107,11 +107,13 @@ export class QuestSites {
   /** The site of a building. */
   of(site: BuildingSite): QuestSite {
     const house = this.#houseName(site);
+    const { buildingType, factionId } = site.building.data;
     return {
       ...this.#site(site.location, 'Building'),
       buildingKey: site.key,
       buildingName: this.nameOf(site),
-      buildingType: site.building.data.buildingType,
+      buildingType,
+      ...(factionId > 0 ? { owner: factionId } : {}),
       ...(house?.isSurname ? { family: house.name } : {}),
     };
   }
