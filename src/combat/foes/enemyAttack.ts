@@ -115,12 +115,12 @@ export class EnemyAttack {
     const dx = target.feet[0] - feet[0];
     const dz = target.feet[2] - feet[2];
     const { reach } = enemyBasics[entity.careerIndex]!;
-    const above = target.feet[1] - feet[1];
-    return (
-      Math.hypot(dx, dz) <= reach + leap + target.radius &&
-      above < this.foe.height + 0.4 &&
-      above > -target.height
-    );
+    return Math.hypot(dx, dz) <= reach + leap + target.radius && this.#isLevelWith(target);
+  }
+
+  #isLevelWith({ feet, height }: Fighter): boolean {
+    const above = feet[1] - this.foe.feet[1];
+    return above < this.foe.height + 0.4 && above > -height;
   }
 
   begin(target: Fighter, field: Battlefield, leaps = false): void {
@@ -234,7 +234,7 @@ export class EnemyAttack {
     const { foe } = this;
     for (const one of [field.player, ...field.fighters, ...field.otherPlayers]) {
       if (one === foe || isDown(one) || (one !== target && !isHitInMark(foe, one, field))) continue;
-      if (blowStrikes(blow, one.feet) && Math.abs(one.feet[1] - foe.feet[1]) < foe.height) yield one;
+      if (blowStrikes(blow, one.feet) && this.#isLevelWith(one)) yield one;
     }
   }
 

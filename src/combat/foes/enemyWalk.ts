@@ -15,6 +15,8 @@ const PACE = { back: 0.55, around: 0.4 } as const;
 export const WAITING_RING = 3.1;
 /** Metres above the target's feet. Flying foes aim at the chest; swimming ones come up to attack. */
 const RISE = { flying: 0.5, swimming: 0.4, breaching: 1.6 } as const;
+/** A flying foe rises over what it meets at its feet: metres ahead of the body, and how quickly. */
+const OVER = { ahead: 0.4, rise: 1.2 } as const;
 
 export class FoeWalker extends FoeBody {
   /** Position for rendering, interpolated between two steps. */
@@ -66,13 +68,25 @@ export class FoeWalker extends FoeBody {
     const yaw = this.#way.freeYaw(this.yawTo(next), seconds, field);
     this.yaw = turnTowards(this.yaw, yaw, seconds);
     if (withinYaw(this.yaw, yaw, MOVE_YAW_GATE_DEG)) {
-      this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, this.#riseTo(place), field);
+      this.drive(
+        seconds,
+        this.yaw,
+        enemyMoveSpeed(this.entity) * share,
+        this.#riseTo(place, yaw, field),
+        field,
+      );
     } else this.stop(seconds);
   }
 
-  #riseTo(place: Vec3): number {
-    const above = place[1] - this.feet[1];
-    if (this.flies) return above + RISE.flying;
+  #riseTo(place: Vec3, yaw: number, { collider }: Battlefield): number {
+    const [x, y, z] = this.feet;
+    const above = place[1] - y;
+    if (this.flies) {
+      const ahead = [Math.sin(yaw), 0, Math.cos(yaw)] as const;
+      const isBarred = () =>
+        Number.isFinite(collider.raycast([x, y + 0.1, z], ahead, this.radius + OVER.ahead));
+      return this.collidedSides && isBarred() ? OVER.rise : above + RISE.flying;
+    }
     return this.swims ? above + (this.breaches ? RISE.breaching : RISE.swimming) : 0;
   }
 

@@ -356,6 +356,23 @@ describe('a foe', () => {
     expect(pass(15, () => log.length > 0)).toBeLessThan(15);
   });
 
+  it('that flies comes over a fence, and its telegraphed blows hit a player below it', () => {
+    const { player, stage, add, log, pass } = testFight(5, [
+      [
+        [-40, 0, 5],
+        [40, 1.1, 5.2],
+      ],
+    ]);
+    const { ai } = add(FOE.GiantBat, 0, 9);
+    ai.struckBy(player, 0, stage);
+    expect(pass(20, () => ai.feet[2] < 2)).toBeLessThan(20);
+    pass(3, () => !ai.attack.busy);
+    log.length = 0;
+    ai.attack.play({ does: 'sweep', guard: 'poise', yaw: ai.yaw, seconds: 0.5 });
+    pass(0.6);
+    expect(log).toHaveLength(1);
+  });
+
   it('goes up stairs', () => {
     const steps = Array.from({ length: 12 }, (_, step): [Vec3, Vec3] => [
       [-1, 0, -20],
