@@ -64,10 +64,22 @@ it('foes that a quest has sent come again if the player gives it up and continue
 it('after a quest its people stay at home, its guests leave, and its houses keep their names', () => {
   const people = `${PEOPLE}Person _guest_ group Resident1 local
 Person _dead_ group Resident1 local
+Person _slain_ group Resident1 local
 Place _inn_ local tavern
+Foe _fighter_ is Knight as _slain_
 `;
   const play = start(
-    `create npc _friend_\nplace npc _guest_ at _inn_\ncreate npc _dead_\ndestroy _dead_\nlog 1099 step 0\nsay 1099\nend quest\n`,
+    `create npc _friend_
+place npc _guest_ at _inn_
+create npc _dead_
+destroy _dead_
+create npc _slain_
+place foe _fighter_ at _inn_
+kill foe _fighter_
+log 1099 step 0
+say 1099
+end quest
+`,
     { people, says: 'Ask at ___house_.' },
   );
   const engine = new QuestEngine(completeHost(play.game), play.engine.library);

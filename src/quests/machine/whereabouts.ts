@@ -19,12 +19,18 @@ export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
 }
 
+/** Whether the player has fought this person, and killed them. */
+const wasKilled = (quest: Quest, symbol: string): boolean =>
+  [...quest.declarations.values()].some(
+    (foe) => foe.kind === 'Foe' && foe.person === symbol && (quest.getFoe(foe.symbol)?.killCount ?? 0) > 0,
+  );
+
 /** Where a quest shows a person. Null for those who are nowhere, or where they always are. */
 export function standsAt(
   quest: Quest,
-  { at, home, hidden, destroyed, isIndividualNPC }: PersonResource,
+  { symbol, at, home, hidden, destroyed, isIndividualNPC }: PersonResource,
 ): QuestSite | null {
-  if (hidden || destroyed || at === null) return null;
+  if (hidden || destroyed || at === null || wasKilled(quest, symbol)) return null;
   if (at === 'home') return isIndividualNPC ? null : home;
   return quest.getPlace(at)?.siteDetails ?? null;
 }
