@@ -136,3 +136,27 @@ test('an offline character is copied into the shared world, and the offline save
   await until('the service to have a save', async () => (await friends.characterOf(3)).seq > 0 || undefined);
   expect(player.app.errors).toEqual([]);
 }, 300_000);
+
+test('a player registers, and the recovery codes stay until they are written down', async () => {
+  const player = await friendsHere().openGame(1);
+  await player.chooseFromMenu('Play together');
+  await player.waitForWindow('Play together');
+  await player.choose('Sign in or continue as guest');
+  await player.waitForWindow('Sign in');
+  await player.choose('Create account');
+  await player.waitForWindow('Create an account');
+  for (const text of [`Kay${Date.now()}`, 'long enough', 'long enough']) {
+    await player.type(text);
+    await player.press('Tab:20');
+  }
+  await player.choose('I have read and agree to the Terms');
+  await player.choose('I have read and agree to the Privacy');
+  await player.choose('Create account');
+  await player.waitForWindow('Your recovery codes');
+  // Must close neither the codes nor the window below.
+  await player.press('Escape');
+  await player.choose('I have written them down');
+  await player.waitForWindow('Signed in');
+  await player.press('Escape');
+  await player.waitForWindow('Play together');
+}, 300_000);

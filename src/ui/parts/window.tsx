@@ -59,11 +59,12 @@ export function useWindowKeys(
   leave.current = onClose;
   // Registered only once, on opening: the order of registration is the order in which Escape closes windows.
   const canLeave = onClose !== undefined;
-  useLayoutEffect(() => (canLeave ? onBack(() => leave.current?.()) : undefined), [canLeave]);
+  // A window over this one may have no key to leave by.
+  const act = () => !element.current?.closest('[inert]') && leave.current?.();
+  useLayoutEffect(() => (canLeave ? onBack(act) : undefined), [canLeave]);
   useLayoutEffect(() => {
     if (!canLeave || !action) return;
     const { primary, secondary, pad } = readBindings()[action];
-    const act = () => !element.current?.closest('[inert]') && leave.current?.();
     const codes = [primary, secondary].filter((code) => code !== null);
     const button = pad === null || WINDOW_BUTTONS.includes(pad) ? '' : pad;
     const stops = codes.map((code) => onShortcut({ code, pad: button, act }));
