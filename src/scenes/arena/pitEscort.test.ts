@@ -17,7 +17,7 @@ function escort(given: Partial<EscortHost>) {
     openAlong: (path) => path.map(([x]) => ({ loadID: x < 4 ? 'gate' : `door${x}` })),
     openDoors: (doors) => void log.push(doors.map(({ loadID }) => loadID).join(' ')),
     openCell: () => true,
-    beforeCell: [8, 0, 0],
+    wayToCell: () => [[8, 0, 0]],
     led: { begin: ({ timeoutMs }) => log.push(`led for ${timeoutMs}`) > 0 },
     entered: () => void log.push('entered'),
     now: () => 100,

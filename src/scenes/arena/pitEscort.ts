@@ -28,8 +28,8 @@ export interface EscortHost {
   openAlong?(path: readonly Vec3[]): readonly EscortDoor[];
   openDoors(doors: readonly EscortDoor[]): void;
   openCell(loadID: string): boolean;
-  /** The last waypoint before the cell. */
-  readonly beforeCell: Vec3;
+  /** The player's way to a point in front of the cell's door. */
+  wayToCell(): readonly Vec3[];
   readonly led: { begin(wish: LedWalkWish): boolean };
   /** Called when the player starts walking into the cell. */
   entered(): void;
@@ -81,7 +81,7 @@ export class PitEscort {
     }
     const left = this.walkUntil === null ? 1 : Math.max(1, this.walkUntil - host.now());
     const to: MutableVec3 = [...cell.centre];
-    const points = [host.beforeCell, cell.centre];
+    const points = [...host.wayToCell(), cell.centre];
     if (!host.led.begin({ to, reason: 'cell', timeoutMs: left, points })) return false;
     host.entered();
     this.leg = 'cell';

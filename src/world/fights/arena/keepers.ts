@@ -31,11 +31,14 @@ const PATH_WIDTH_M = 1.5;
 const CELL_RADIUS_M = 3;
 /** Lock level of the cell. A skilled thief can open it at night. */
 const CELL_LOCK = 12;
+/** Most corners on the way around the hall's furniture. */
+const MAX_CORNERS = 16;
 
 interface Cell {
   readonly key: string;
   readonly door: StageDoor;
   readonly centre: Vec3;
+  /** In front of the doorway, clear of the open door. */
   readonly before: Vec3;
 }
 
@@ -92,9 +95,10 @@ export class Keepers {
     const [nearest] = doors;
     if (!nearest) return null;
     const [key, door] = nearest;
-    const [x, y, z] = door.position;
+    // A door's position is its hinge. The doorway is opposite the middle of the cell.
+    const [x, y] = door.position;
     const outwards = Math.sign(x - centre[0]) || 1;
-    return { key, door, centre, before: [x + outwards * BEFORE_DOOR_M, y, z] };
+    return { key, door, centre, before: [x + outwards * BEFORE_DOOR_M, y, centre[2]] };
   }
 
   #makeEscort({ key, door, centre, before }: Cell): PitEscort {
@@ -115,12 +119,23 @@ export class Keepers {
           for (const { loadID } of found) open(this.house.scene?.stage.doors.get(loadID));
         },
         openCell: () => open(door),
-        beforeCell: before,
+        wayToCell: () => this.#wayTo(before),
         led: this.#led,
         entered: () => hudText(t('arena.pit.dragged')),
         now: () => this.#milliseconds,
       },
       { loadID: key, centre },
+    );
+  }
+
+  /** The player's way around the furniture. A straight line until the scene's ways are known. */
+  #wayTo(to: Vec3): readonly Vec3[] {
+    const corners = new Float32Array(MAX_CORNERS * 3);
+    const count = this.fights.stage?.ways?.findWay(this.world.body.pos, to, corners) ?? 0;
+    if (count === 0) return [to];
+    return Array.from(
+      { length: count },
+      (_, at): Vec3 => [corners[at * 3]!, corners[at * 3 + 1]!, corners[at * 3 + 2]!],
     );
   }
 
@@ -135,7 +150,7 @@ export class Keepers {
     const { pos } = this.world.body;
     this.#locks = true;
     if (!this.#escort || (this.#cell && flatDistance(pos, this.#cell.centre) < CELL_RADIUS_M)) return;
-    for (const keeper of this.#posts.keys()) keeper.leader = this.fights.player;
+    this.#follow(true);
     this.#escort.openDoors();
     this.#escort.walkUntil = this.#milliseconds + WALK_MS;
     this.#escort.enterCell();
@@ -158,9 +173,16 @@ export class Keepers {
     const { entry, toggle } = this.#cell.door;
     if (entry.state !== 'start') toggle();
     entry.currentLockValue = CELL_LOCK;
-    // Back to their posts.
-    for (const keeper of this.#posts.keys()) keeper.leader = null;
+    this.#follow(false);
     return true;
+  }
+
+  /** They go with the player, who must not get stuck between them and a table, or return to their posts. */
+  #follow(on: boolean): void {
+    for (const keeper of this.#posts.keys()) {
+      keeper.leader = on ? this.fights.player : null;
+      keeper.letsBy = on;
+    }
   }
 
   /** The guards stop fighting and return to their posts. */
