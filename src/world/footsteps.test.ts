@@ -18,11 +18,19 @@ function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | n
   const stepped = new Emitter<[number]>();
   const wearing = (name: string, texture: string) => ({ key: name, surfaceUnder: () => texture });
   const groups = [wearing('town:7:0,0', '10_20'), wearing('town:7:1,0', '10_3')];
+  const wild = (layoutName: string) => ({ wild: { site: { layoutName } } });
+  const loaded = new Map([
+    ['5,5', wild('WOX_Poor_Docks_North_00')],
+    ['5,6', wild('WOX_Ruins_01')],
+  ]);
   const world = testWorld({
     control: { bob: { stepped } },
     body: { landed: new Emitter(), pos: [0, 0, 0], groundKey: key, crouching: false },
     controller: { inner: null, scene: { mode: 'exterior', site: null, waterAt: () => null } },
-    streamer: { here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never },
+    streamer: {
+      here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never,
+      loaded: loaded as never,
+    },
     sky: { environment: { air: { snow: 0, rain: 0 } } },
     renderer: { isSnowyAt: () => snowy },
     player: { equip: { slots } },
@@ -37,6 +45,8 @@ it.each([
   { on: 'the deck of a boat', key: 'boat:3', heard: SOUND.StepWood },
   { on: 'a pier', key: 'town:7:0,0/pier', heard: SOUND.StepWood },
   { on: 'a wooden bridge', key: 'wayside:5,5', heard: SOUND.StepWood },
+  { on: 'a jetty in the wild', key: 'wild:5,5', heard: SOUND.StepWood },
+  { on: 'a ruin in the wild', key: 'wild:5,6', heard: SOUND.StepStone },
   { on: 'a city wall', key: 'town:7:1,0/wall', heard: SOUND.StepStone },
   { on: 'a meadow', key: null, heard: SOUND.StepGrass },
   { on: 'a meadow under snow', key: null, heard: SOUND.StepSnow, snowy: true },

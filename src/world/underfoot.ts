@@ -4,6 +4,7 @@ import { GROUND } from '../core/codes/ground';
 import { BUILDING, CLIMATE } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import type { Vec3 } from '../core/units';
+import { WILD_KEY } from '../scenes/exterior/wildStage';
 import { isOn } from '../scenes/stage';
 import { isDeepAt, tileAt } from './openGround';
 import { BOAT_KEY } from './sailing/boatView';
@@ -104,9 +105,16 @@ export function underfootAt(world: World, at: Vec3, groundKey: string | null): U
   return openGround(world, at);
 }
 
+/** Sites in the wilderness that are built of wood. */
+const WOODEN_SITE = /_(BanditFort|Docks)_/;
+
 /** Ground by texture on decks, piers, bridges and stairs outdoors. */
 function builtGround({ streamer }: World, at: Vec3, key: string): Underfoot {
   if (key.startsWith(BOAT_KEY)) return 'wood';
+  if (key.startsWith(WILD_KEY)) {
+    const site = streamer.loaded.get(key.slice(WILD_KEY.length))?.wild?.site;
+    return site && WOODEN_SITE.test(site.layoutName) ? 'wood' : 'stone';
+  }
   const { town, wayside } = streamer.here ?? {};
   const built = [...(town?.groups ?? []), wayside].find((one) => one && isOn(key, one.key));
   return FLOORS[built?.surfaceUnder(at) ?? ''] ?? 'stone';

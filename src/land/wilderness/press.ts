@@ -156,7 +156,7 @@ interface Extent {
 /**
  * Areas of docks in metres: raised ground for the quay, and deep water for ships beside the jetty, which points north.
  */
-const QUAY = { west: -42, east: 70, south: -50, north: -7, high: 3.7 } as const;
+const QUAY = { west: -39, east: 82, south: -53, north: -6, high: 3.7 } as const;
 const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
 
 /** Metres from a layout's corner to the point from which QUAY and BASIN are measured. */
@@ -229,19 +229,28 @@ function groundOf({ layoutName, position }: StandingSite): Extent | null {
   return { west: x + west, east: x + east, south: z + south, north: z + north };
 }
 
-/** Bandit camps have bare ground with an uneven edge. */
+/** Bandit camps have bare ground with an uneven edge. Docks have it too, or grass would grow through their planks. */
 export function treadSite(tiles: Uint8Array, site: StandingSite): void {
-  const ground = site.layoutName.includes('_Bandit') ? groundOf(site) : null;
+  const isQuay = site.layoutName.includes('_Docks_');
+  const ground = isQuay || site.layoutName.includes('_Bandit') ? groundOf(site) : null;
   if (!ground) return;
   const { west, east, south, north } = ground;
+  const tread = (column: number, row: number) => {
+    const index = tileIndex(column, row);
+    if (tiles[index] !== GROUND.Water) tiles[index] = GROUND.Track;
+  };
+  if (isQuay) {
+    for (let column = Math.floor(west / TILE_METRES); column < east / TILE_METRES; column++) {
+      for (let row = Math.floor(south / TILE_METRES); row < north / TILE_METRES; row++) tread(column, row);
+    }
+    return;
+  }
   const [x, z] = [(west + east) / 2 / TILE_METRES, (south + north) / 2 / TILE_METRES];
   const [width, depth] = [(east - west) / TILE_METRES, (north - south) / TILE_METRES];
   for (let column = Math.floor(x - width); column <= x + width; column++) {
     for (let row = Math.floor(z - depth); row <= z + depth; row++) {
       const away = Math.hypot((column + 0.5 - x) / width, (row + 0.5 - z) / depth) * 2;
-      const index = tileIndex(column, row);
-      const isDry = tiles[index] !== GROUND.Water;
-      if (isDry && away < 0.65 + 0.6 * noiseAt(column / 2.3, row / 2.3, 723)) tiles[index] = GROUND.Track;
+      if (away < 0.65 + 0.6 * noiseAt(column / 2.3, row / 2.3, 723)) tread(column, row);
     }
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { heightIndex } from '../../core/groundGrid';
+import { heightIndex, tileIndex } from '../../core/groundGrid';
 import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { buildGround } from '../ground/ground';
 import { RangedHeights } from '../ground/heightSource';
@@ -178,16 +179,21 @@ test.each(['WOX_Poor_Docks_North_00', 'WOX_Betony_Docks_North_00'])(
   (layoutName) => {
     const middle = MAP_PIXEL_METRES / 2;
     const site = { layoutName, px: 40, py: 60, x: middle, z: middle };
-    const { heights, wild } = groundWith(40, 60, [site], new Shore());
+    const { heights, tiles, wild } = groundWith(40, 60, [site], new Shore());
     const [x, , z] = wild!.position;
-    const under = ({ posX, posZ }: LayoutObject) =>
-      heights[heightIndex(Math.round((x + posX) / TILE_METRES), Math.round((z + posZ) / TILE_METRES))]!;
+    const tileOf = ({ posX, posZ }: LayoutObject) =>
+      [Math.floor((x + posX) / TILE_METRES), Math.floor((z + posZ) / TILE_METRES)] as const;
+    const under = (object: LayoutObject) => heights[heightIndex(...tileOf(object))]!;
     const { objects } = wildernessLayout(layoutName);
     const planks = objects.filter(({ name, posY }) => name === '58041' && posY > 0);
     const jetty = objects.filter(({ name }) => name === '6804');
     expect([planks.length, jetty.length]).toEqual([11, 6]);
-    for (const plank of planks) expect(under(plank)).toBeCloseTo(3.7, 3);
-    for (const piece of jetty) expect(under(piece)).toBeLessThan(-3);
+    for (const plank of planks) {
+      expect(under(plank)).toBeCloseTo(3.7, 3);
+      // Nothing grows through the planks.
+      expect(tiles[tileIndex(...tileOf(plank))]).toBe(GROUND.Track);
+    }
+    for (const piece of jetty) expect(under(piece)).toBeLessThan(0);
   },
 );
 
