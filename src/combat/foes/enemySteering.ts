@@ -79,8 +79,12 @@ export interface Steered {
 const from: MutableVec3 = [0, 0, 0];
 const way: MutableVec3 = [0, 0, 0];
 
-/** Metres between two points of a staircase at which its height is measured, and the steepest that is climbed. */
+/**
+ * Metres between two points of a staircase at which its height is measured, metres after which the rest is taken for
+ * granted, and the steepest that is climbed.
+ */
 const TREAD = 0.2;
+const MEASURED_M = 2;
 const STEEPEST = 1.2;
 const step: MutableVec3 = [0, 0, 0];
 
@@ -96,9 +100,10 @@ function floorAt(distance: number, bottom: number, top: number, { collider }: Ba
 /** Whether what a ray has met at `met` metres is a staircase or a slope that a body with these feet can climb. */
 function canClimb(met: number, distance: number, feet: number, field: Battlefield): boolean {
   const bottom = feet - MAX_STEP_HEIGHT;
+  const end = Math.min(distance, met + MEASURED_M);
   let at = Math.max(0, met - TREAD);
   let floor = floorAt(at, bottom, from[1], field);
-  while (at < distance) {
+  while (at < end) {
     if (!(floor - feet <= at * STEEPEST + MAX_STEP_HEIGHT)) return false;
     step[1] = floor + MAX_STEP_HEIGHT;
     if (Number.isFinite(field.collider.raycast(step, way, TREAD))) return false;
