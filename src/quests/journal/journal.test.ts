@@ -6,7 +6,7 @@ import { completeHost, TestGame } from '../machine/testGame';
 import { start } from '../machine/testQuest';
 import { QuestLibrary } from '../script/library';
 import { openOffers } from '../talk/offers';
-import { answerTopic, questorGreeting, questRumour, questTopics } from '../talk/topics';
+import { answerTopic, mentionedSites, questorGreeting, questRumour, questTopics } from '../talk/topics';
 import { abandonHunt, huntEntries, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
 import { type FinishedEntry, journalModel } from './journalModel';
@@ -277,6 +277,14 @@ describe('what people say', () => {
     expect(topics()).toEqual(['_friend']);
     answerTopic(engine, { uid: quest.uid, symbol: '_friend' });
     expect(topics()).toEqual(['_box', '_friend']);
+  });
+
+  it('nobody tells the way to a person in a hiding place that the player has to find', () => {
+    const { engine, quest } = start('dialog link for location _house_\nplace npc _friend_ at _house_\n');
+    quest.known.add('_friend');
+    expect(mentionedSites(engine)).toEqual([]);
+    quest.known.add('_house');
+    expect(mentionedSites(engine).map(({ name }) => name)).toContain(quest.getPerson('_friend')?.name);
   });
 
   it("rumours last a week, the questor's greeting until the next quest", () => {

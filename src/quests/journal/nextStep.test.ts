@@ -22,6 +22,9 @@ give pc _gold_
 end quest
 `;
 
+/** Tells those who ask about the hidden cave. */
+const RUMOUR = 'There is something in ___cave_.';
+
 describe('the next step', () => {
   it('leads to the goal, then back to the person who asked for it', () => {
     const play = start(`place foe _beast_ at _house_
@@ -157,7 +160,8 @@ ${RETURN}`);
   it('finds an item before it is delivered, and does not reveal what must be asked about', () => {
     const people = `${PEOPLE}Item _book_ trinket named The_Hundred_Wells\n`;
     const play = start(
-      `dialog link for location _cave_
+      `rumor mill 1099
+dialog link for location _cave_
 place item _book_ at _cave_
 create npc _friend_
 
@@ -166,7 +170,7 @@ toting _book_ and _friend_ clicked
 give pc nothing
 end quest
 `,
-      { people },
+      { people, says: RUMOUR },
     );
     expect(card(play)).toBe('Ask people about it');
     play.quest.known.add('_cave');
@@ -187,7 +191,9 @@ end quest
       /^Ask people about it$/,
     ],
   ])('%s', (_, comesOfIt, told) => {
-    const play = start(`dialog link for location _cave_
+    const play = start(
+      `rumor mill 1099
+dialog link for location _cave_
 place item _thing_ at _cave_
 create npc _friend_
 
@@ -199,7 +205,9 @@ _done_ task:
 toting _thing_ and _giver_ clicked
 give pc nothing
 end quest
-`);
+`,
+      { says: RUMOUR },
+    );
     play.quest.log.set(0, { lines: [] });
     expect(card(play)).toMatch(told);
   });

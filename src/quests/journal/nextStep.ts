@@ -436,14 +436,6 @@ class Search {
     return thingName(this.quest.getItem(item)?.record.name ?? '');
   }
 
-  /** Hidden until a message has mentioned it, or until it is marked on the map. */
-  #isHidden(symbol: string): boolean {
-    const { linked, known } = this.quest;
-    if (known.has(symbol)) return false;
-    const marks = this.#linesAbout('RevealLocation', 'place', symbol);
-    return linked.has(symbol) || (marks.length > 0 && marks.every(({ isComplete }) => !isComplete));
-  }
-
   /**
    * How the player learns of a hidden resource: from a step that reveals it, or by asking people, if a topic leads
    * there. Revealing steps are preferred if they are easy.
@@ -456,8 +448,7 @@ class Search {
     const told = easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol));
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
-    // Nobody mentions it if only a step could have revealed it that is impossible now.
-    return isSpokenOf || this.#linesAbout('AddDialog', operand, symbol).length === 0 ? ask : null;
+    return isSpokenOf ? ask : null;
   }
 
   /** The steps until a message of the quest names a hidden resource. */
@@ -482,15 +473,9 @@ class Search {
     return lines.map(({ text }) => text).join(' ');
   }
 
-  #linesAbout(typeName: string, operand: 'place' | 'person', symbol: string): readonly QuestAction[] {
-    return [...this.quest.tasks.values()].flatMap(({ work }) =>
-      work.filter((line) => line.typeName === typeName && line.fields[operand] === symbol),
-    );
-  }
-
   #whatPeopleSay(): string {
     const { definition, rumours } = this.quest;
-    const open = definition.resources.filter(({ symbol }) => !this.#isHidden(symbol));
+    const open = definition.resources.filter(({ symbol }) => !this.quest.isHidden(symbol));
     return [RUMOURS, ...rumours, ...open.flatMap(({ anyInfo, rumors }) => [anyInfo, rumors])]
       .map((message) => this.#textOf(message))
       .join(' ');
@@ -499,7 +484,7 @@ class Search {
   #place(symbol: string, deed: Deed, item = '', name = '', about = item || symbol): Need | null {
     const site = this.quest.getPlace(symbol)?.siteDetails;
     if (!site) return null;
-    return this.#isHidden(symbol)
+    return this.quest.isHidden(symbol)
       ? this.#discovery('place', symbol)
       : step(deed, about, site, name, this.#nameOf(item));
   }
@@ -514,8 +499,8 @@ class Search {
       return both(coming, step('speak', symbol, null, person.name));
     }
     if (person.muted) return both(this.#untilUnmuted(symbol), step('speak', symbol, null, person.name));
-    if (this.#isHidden(symbol)) return this.#discovery('person', symbol);
-    if (person.at && this.#isHidden(person.at)) return this.#discovery('place', person.at);
+    if (this.quest.isHidden(symbol)) return this.#discovery('person', symbol);
+    if (person.at && this.quest.isHidden(person.at)) return this.#discovery('place', person.at);
     // "Go back" only to a person whose quest was accepted.
     const isBack = isGiver && this.quest.wasAccepted;
     return step(isBack ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));

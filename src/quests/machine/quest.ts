@@ -277,6 +277,15 @@ export class Quest {
     return [...this.tasks.values()].some((task) => !this.taskIsSet(task) && task.conditions.some(isAbout));
   }
 
+  /** Whether nobody has told the player of a person or place yet: no message, and no mark on the map. */
+  isHidden(symbol: string): boolean {
+    if (this.known.has(symbol)) return false;
+    const marks = [...this.tasks.values()].flatMap(({ work }) =>
+      work.filter(({ typeName, fields }) => typeName === 'RevealLocation' && fields['place'] === symbol),
+    );
+    return this.linked.has(symbol) || (marks.length > 0 && marks.every(({ isComplete }) => !isComplete));
+  }
+
   ref(symbol: string): QuestRef {
     return { uid: this.uid, symbol };
   }

@@ -49,6 +49,8 @@ export function mentionedSites(
         return [{ name: siteNameOf(site), site }];
       }
       if (resource?.kind !== 'Person' || resource.hidden || resource.destroyed) return [];
+      // Nobody in the street knows the hiding place that the player has to find.
+      if (quest.isHidden(resource.at ?? '')) return [];
       const place = resource.at && quest.getPlace(resource.at)?.siteDetails;
       const site = place || resource.home;
       return site && !resource.isQuestor ? [{ name: resource.name, site }] : [];
