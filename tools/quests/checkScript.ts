@@ -190,9 +190,9 @@ class ScriptCheck {
     }
   }
 
-  /** A foe that represents a person must look like a man or a woman, as they do. */
+  /** A foe that represents a person or another foe must look like a man or a woman, as they do. */
   private checkFigure(foe: Declaration, symbol: string): void {
-    this.checkSymbol(foe.line, 'person', symbol);
+    this.checkSymbol(foe.line, 'personOrFoe', symbol);
     const person = this.resources.get(symbol);
     const [figure, sex] = [foe, person].map((one) => one && sexOf(one, this.tables));
     if (person && figure !== sex) {

@@ -367,13 +367,13 @@ export class Quest {
   }
 
   /**
-   * The name of the person whom a foe represents, or its own if the script gives one or the quest's texts use it;
+   * The name of the person or foe whom a foe represents, or its own if the script gives one or the quest's texts use it;
    * otherwise null.
    */
   ownNameOf({ symbol, name, count }: FoeResource): string | null {
     const declared = this.declarations.get(symbol);
     const { person = '', title = '' } = declared?.kind === 'Foe' ? declared : {};
-    const given = this.getPerson(person)?.name || title;
+    const given = (this.getPerson(person) ?? this.getFoe(person))?.name || title;
     if (given) return given;
     this.#namedFoes ??= foesCalledByName(this.definition);
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;

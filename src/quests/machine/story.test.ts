@@ -78,10 +78,10 @@ it('a saved quest can be won after an update has removed one of its tasks', () =
   expect(after.game.outcomes).toEqual(['won']);
 });
 
-it('a foe who is a person of the quest has their name in texts, too', () => {
-  const people = `${PEOPLE}Foe _rival_ is Knight as _friend_\n`;
-  const play = start('say 1099\n', { people, says: '=rival_' });
-  expect(play.heard()).toBe(play.quest.getPerson('_friend')!.name);
+it('a foe who is a person or another foe of the quest has their name in texts, too', () => {
+  const people = `${PEOPLE}Foe _rival_ is Knight as _friend_\nFoe _fled_ is Giant as _beast_\n`;
+  const { heard, quest } = start('say 1099\n', { people, says: '=rival_ =fled_' });
+  expect(heard()).toBe(`${quest.getPerson('_friend')!.name} ${quest.getFoe('_beast')!.name}`);
 });
 
 it('people tell how a quest ended, also in the regions where its people live', () => {

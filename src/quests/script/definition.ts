@@ -77,7 +77,7 @@ export interface FoeDeclaration extends Declared {
   readonly name: string;
   /** Their own name; empty if it is drawn. */
   readonly title: string;
-  /** Symbol of the person whom the player fights in this figure; empty for none. */
+  /** Symbol of the person or other foe whom the player fights in this figure; empty for none. */
   readonly person: string;
 }
 
