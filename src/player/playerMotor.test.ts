@@ -386,6 +386,15 @@ test('a crouching body fits under a beam, and stays down until there is room', (
   expect(body.crouching).toBe(false);
 });
 
+test('whoever gets up under a ceiling of 1.7 m walks on with a bent head', () => {
+  const world = courtyard();
+  box(world, 'ceiling', [-10, 1.7, -19], [10, 4, -2]);
+  const body = bodyAt(world, [0, 0, -18]);
+  run(body, 0.5, { z: 1, crouch: true });
+  run(body, 0.5, { z: 1 });
+  expect([body.crouching, body.height]).toEqual([false, 1.5]);
+});
+
 test('a game saved under a low ceiling continues there on all fours, and the body stands up outside', () => {
   const world = courtyard();
   box(world, 'tunnel', [-10, 1.3, -12], [10, 4, -8]);

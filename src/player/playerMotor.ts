@@ -12,7 +12,7 @@ import { BodySpace, type NearbyTriangles } from '../physics/bodySpace';
 import type { ColliderQueries } from '../physics/collider';
 import * as size from './bodySizes';
 import { GlidingEye } from './glidingEye';
-import { bendUnder, headDip } from './headDip';
+import { bendUnder, HEAD_DIP_DROP, headDip } from './headDip';
 
 export const MOTOR_STEP = 1 / 60;
 /** Longer frames are shortened, so that the player does not keep running after the computer slept. */
@@ -284,14 +284,15 @@ export class PlayerMotor implements PositionHolder {
       if (length > 0.1) headDip(this, wish.x / length, wish.z / length);
     }
     if (this.standCapsule > size.TALL) bendUnder(this, wish);
-    const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
-    if (
-      wanted <= this.height ||
-      this.#space.mayRise(this.pos, size.STEP, collides(wanted), this.radius * 0.95)
-    ) {
-      this.height = wanted;
-    }
+    const upright = this.standCapsule - this.standingHeightAdjustment;
+    // Under a low ceiling the head stays bent.
+    const wanted = wish.crouch ? [size.CROUCH_HEIGHT] : [upright, this.standCapsule - HEAD_DIP_DROP];
+    this.height = wanted.find((height) => height <= this.height || this.#mayRise(height)) ?? this.height;
     this.crouching = this.height < Math.min(this.standCapsule, size.STAND_HEIGHT) - 0.4;
+  }
+
+  #mayRise(height: number): boolean {
+    return this.#space.mayRise(this.pos, size.STEP, collides(height), this.radius * 0.95);
   }
 
   #walkOrFall(wish: MotorWish): void {
@@ -529,8 +530,7 @@ export class PlayerMotor implements PositionHolder {
       this.#stopAt(x, y, z);
       this.#space.pushOut(pos, size.STEP, size.CROUCH_HEIGHT, this.radius, true);
       // In a low passage the body stays down until there is room.
-      if (!this.#space.mayRise(pos, size.STEP, this.#bodyHeight, this.radius * 0.95))
-        this.height = size.CROUCH_HEIGHT;
+      if (!this.#mayRise(this.height)) this.height = size.CROUCH_HEIGHT;
     }
     // Furniture must not push the body through the wall behind it.
     if (this.#space.cuts(x, y + 1, z, pos[0], y + 1, pos[2])) this.#stopAt(x, y, z);
