@@ -15,6 +15,7 @@ import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wildern
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
 import type { Stage } from '../stage';
+import { boxAround, hangsFree, type ModelBox } from './hanging';
 
 /** The meaning of each flat in the layouts, by name. */
 export const WILD_FLATS = new Map(
@@ -126,13 +127,22 @@ export class WildStage implements PositionHolder {
   *putUp(): Generator<void> {
     const { art, collider } = this.stage;
     const objects = this.#objects();
-    const statics: PlacedMesh[] = [];
-    // From the bottom upwards, so that an object finds the one below it.
-    for (const object of [...objects].sort((a, b) => a.posY - b.posY)) {
+    const models: (PlacedMesh & { object: LayoutObject; box: ModelBox })[] = [];
+    for (const object of objects) {
       if (object.modelId === undefined) continue;
       const mesh = art.data.mesh(object.modelId);
-      if (mesh.indices.length === 0 || this.#hangs(object, mesh)) continue;
+      if (mesh.indices.length === 0) continue;
       const matrix = this.#matrixOf(object);
+      models.push({ object, mesh, matrix, box: boxAround(mesh.positions, matrix) });
+      yield;
+    }
+    const built = models.filter(({ object }) => !rockEgg(object)).map(({ box }) => box);
+    const statics: PlacedMesh[] = [];
+    // From the bottom upwards, so that an object finds the one below it.
+    for (const { object, mesh, matrix, box } of models.sort((a, b) => a.object.posY - b.object.posY)) {
+      if (this.#hangs(object, mesh)) continue;
+      const surface = Math.max(this.groundAt(object.posX, object.posZ), -this.site.position[1]);
+      if (built.includes(box) && hangsFree(box, surface, built)) continue;
       statics.push({ mesh: withEvenTexture(mesh, object), matrix });
       collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
       yield;

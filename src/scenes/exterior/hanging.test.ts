@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { boxAround, hangsFree } from './hanging';
+
+const CUBE = [-1, -1, -1, 1, 1, 1];
+/** A cube of 2 m, stretched along x, with its middle at a point. */
+const boxAt = (x: number, y: number, z = 0, stretched = 1) =>
+  boxAround(CUBE, [stretched, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1]);
+
+test.each([
+  { what: 'a box on the ground', box: boxAt(0, 1), hangs: false },
+  { what: 'a plank beside another one', box: boxAt(4.5, 6), hangs: false },
+  { what: 'a roof high above a house', box: boxAt(0, 10), hangs: true },
+  { what: 'a post beside a platform, with a gap', box: boxAt(6, 6), hangs: true },
+])('$what', ({ box, hangs }) => {
+  expect(hangsFree(box, 0, [box, boxAt(0, 6, 0, 3)])).toBe(hangs);
+});

@@ -1,0 +1,41 @@
+/**
+ * Finds models that hang in the air. Their shapes are those of the data folder, where the roof below one may be too
+ * low.
+ */
+
+import type { MutableVec3, Vec3 } from '../../core/units';
+
+export interface ModelBox {
+  readonly low: Vec3;
+  readonly high: Vec3;
+}
+
+/** The box around a model that is placed by a column-major 4 x 4 matrix. */
+export function boxAround(positions: ArrayLike<number>, matrix: ArrayLike<number>): ModelBox {
+  const low: MutableVec3 = [Infinity, Infinity, Infinity];
+  const high: MutableVec3 = [-Infinity, -Infinity, -Infinity];
+  for (let at = 0; at < positions.length; at += 3) {
+    for (const axis of [0, 1, 2] as const) {
+      const placed =
+        matrix[axis]! * positions[at]! +
+        matrix[axis + 4]! * positions[at + 1]! +
+        matrix[axis + 8]! * positions[at + 2]! +
+        matrix[axis + 12]!;
+      low[axis] = Math.min(low[axis], placed);
+      high[axis] = Math.max(high[axis], placed);
+    }
+  }
+  return { low, high };
+}
+
+/** Metres between two things that still look joined. */
+const GAP_M = 0.8;
+
+/** Whether a model touches neither the ground or water below it, whose height is `surface`, nor any other model. */
+export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox[]): boolean {
+  const touches = (other: ModelBox) =>
+    ([0, 1, 2] as const).every(
+      (axis) => box.low[axis] < other.high[axis] + GAP_M && other.low[axis] < box.high[axis] + GAP_M,
+    );
+  return box.low[1] > surface + GAP_M && !all.some((other) => other !== box && touches(other));
+}
