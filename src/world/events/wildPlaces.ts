@@ -15,6 +15,7 @@ import { t } from '../../text/textManager';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
+import { hasWildSites } from '../videoSettings';
 
 /** Real seconds between checks. */
 const CHECK_INTERVAL_S = 1;
@@ -96,6 +97,7 @@ export class WildPlaces {
   }
 
   #marks(): readonly MapPlace[] {
+    if (!hasWildSites()) return [];
     const { maps } = this.world.data;
     return [...this.#found].map(([mapId, kind]) => {
       const pixel = pixelOf(mapId);
