@@ -13,7 +13,12 @@ function loseCompanion(
   world = testWorld({}),
 ): void {
   const lost = new Emitter<[who: Fellow]>();
-  new QuestCompany(world, engine, { lost } as unknown as Company);
+  const company = new QuestCompany(world, engine, { lost } as unknown as Company);
+  const { onQuestEnded } = engine.host;
+  engine.host.onQuestEnded = (uid, outcome) => {
+    onQuestEnded(uid, outcome);
+    void company.buryGiver(quest);
+  };
   lost.emit({ id: `${quest.uid}:${symbol}` } as Fellow);
 }
 

@@ -86,17 +86,20 @@ export class QuestCompany {
       this.engine.handle({ kind: 'killed', uid: quest.uid, symbol });
       return;
     }
-    const { faction = 0, npc = '' } = quest.getPerson(symbol) ?? {};
-    if (faction > 0) this.engine.host.changeReputation(faction, -REPUTATION_LOSS);
+    const person = quest.getPerson(symbol);
+    if (person && person.faction > 0) this.engine.host.changeReputation(person.faction, -REPUTATION_LOSS);
     if (goesOnWithout(quest, symbol)) return;
+    if (person) person.destroyed = true;
     this.engine.tearDown(quest);
-    if (npc === quest.questor) void this.#buryGiver(npc);
   }
 
-  /** A giver who went along does not live in their town any more. */
-  async #buryGiver(npc: string): Promise<void> {
+  /** Call at the end of a quest. A giver who has died does not live in their town any more. */
+  async buryGiver({ questor, resources }: Quest): Promise<void> {
+    const isDead = [...resources.values()].some(
+      (person) => person.kind === 'Person' && person.npc === questor && person.destroyed,
+    );
     const { data, living } = this.world;
-    const id = readTownId(npc);
+    const id = isDead ? readTownId(questor) : null;
     const at = id && data.maps.atMapId(id.town);
     const location = at && data.maps.getLocation(at.region, at.location);
     if (!location) return;

@@ -177,6 +177,7 @@ export class WorldQuests {
   #rememberGiver(uid: number, outcome: Outcome | null): void {
     const quest = this.engine.getQuest(uid);
     if (!quest || (outcome !== 'won' && outcome !== 'lost')) return;
+    void this.#company.buryGiver(quest);
     const { town, seed } = readTownId(quest.questor) ?? {};
     const giver = [...quest.resources.values()].find(
       (one) => one.kind === 'Person' && one.npc === quest.questor,
