@@ -10,9 +10,8 @@ import { nameOf, thingName } from '../../rules/tableNames';
 import { beginningOf } from '../machine/journey';
 import { isLetter } from '../machine/letters';
 import type { Quest, QuestTask } from '../machine/quest';
-import type { FoeResource, PersonResource } from '../machine/resources';
-import { isAtSite } from '../machine/whereabouts';
-import type { QuestSite } from '../questHost';
+import type { FoeResource } from '../machine/resources';
+import { isAtSite, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
 import { isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
@@ -492,7 +491,7 @@ class Search {
   #person(symbol: string, item = ''): Need | null {
     const person = this.quest.getPerson(symbol);
     if (!person || person.destroyed) return null;
-    const site = this.#siteOf(person);
+    const site = siteOf(this.quest, person);
     const isGiver = person.npc !== '' && person.npc === this.quest.questor;
     if (person.hidden || !(site || isGiver)) {
       const coming = this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
@@ -529,11 +528,6 @@ class Search {
     const [thing, taker] = [this.#item(item), this.#person(person, item)];
     if (!thing || !taker || thing.steps.length === 0) return both(thing, taker);
     return both(thing, { ...taker, steps: taker.steps.filter(({ deed }) => deed === 'return') });
-  }
-
-  #siteOf({ at, home, isQuestor, isIndividualNPC }: PersonResource): QuestSite | null {
-    if (at && at !== 'home') return this.quest.getPlace(at)?.siteDetails ?? null;
-    return at === 'home' || isQuestor || isIndividualNPC ? home : null;
   }
 
   #item(symbol: string): Need | null {

@@ -2,6 +2,7 @@
 
 import { addressText } from '../../text/compose';
 import type { Quest } from '../machine/quest';
+import { foundAt } from '../machine/whereabouts';
 import type { QuestSite } from '../questHost';
 
 export interface NotebookPlace {
@@ -55,12 +56,11 @@ export function placesOf(quest: Quest): readonly QuestSite[] {
   const places = new Map<string, QuestSite>();
   for (const resource of quest.resources.values()) {
     if (!quest.known.has(resource.symbol)) continue;
-    const at = resource.kind === 'Person' && !resource.hidden && !resource.destroyed ? resource.at : null;
     const site =
       resource.kind === 'Place'
         ? resource.siteDetails
-        : resource.kind === 'Person'
-          ? ((at && quest.getPlace(at)?.siteDetails) ?? (at === 'home' ? resource.home : null))
+        : resource.kind === 'Person' && resource.at !== null
+          ? foundAt(quest, resource)
           : null;
     if (site) places.set(`${site.mapId}/${site.buildingKey}/${site.siteType}`, site);
   }

@@ -35,6 +35,22 @@ export function standsAt(
   return quest.getPlace(at)?.siteDetails ?? null;
 }
 
+/** Where a person is, also if they are hidden now. Null for those who are only spoken of. */
+export function siteOf(
+  quest: Quest,
+  { at, home, isQuestor, isIndividualNPC }: PersonResource,
+): QuestSite | null {
+  if (at !== null && at !== 'home') return quest.getPlace(at)?.siteDetails ?? null;
+  return at === 'home' || isQuestor || isIndividualNPC ? home : null;
+}
+
+/** Where the player can look for a person. Null for a hiding place that they still have to find. */
+export function foundAt(quest: Quest, person: PersonResource): QuestSite | null {
+  const { symbol, at, hidden, destroyed } = person;
+  if (hidden || destroyed || wasKilled(quest, symbol) || quest.isHidden(at ?? '')) return null;
+  return siteOf(quest, person);
+}
+
 /** Where an item lies. */
 export function liesAt(quest: Quest, { at }: ItemResource): QuestSite | null {
   return (at?.startsWith('place ') && quest.getPlace(at.slice('place '.length))?.siteDetails) || null;

@@ -4,6 +4,7 @@ import { thingName } from '../../rules/tableNames';
 import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
+import { foundAt } from '../machine/whereabouts';
 import type { QuestSite, QuestText } from '../questHost';
 import { siteNameOf } from '../siteNames';
 
@@ -48,12 +49,9 @@ export function mentionedSites(
         const site = resource.siteDetails;
         return [{ name: siteNameOf(site), site }];
       }
-      if (resource?.kind !== 'Person' || resource.hidden || resource.destroyed) return [];
-      // Nobody in the street knows the hiding place that the player has to find.
-      if (quest.isHidden(resource.at ?? '')) return [];
-      const place = resource.at && quest.getPlace(resource.at)?.siteDetails;
-      const site = place || resource.home;
-      return site && !resource.isQuestor ? [{ name: resource.name, site }] : [];
+      if (resource?.kind !== 'Person' || resource.isQuestor) return [];
+      const site = foundAt(quest, resource);
+      return site ? [{ name: resource.name, site }] : [];
     }),
   );
 }

@@ -1,17 +1,12 @@
 import { expect, test } from 'vitest';
 import { start } from '../../quests/machine/testQuest';
+import type { QuestSite } from '../../quests/questHost';
 import { testWorld } from '../testWorld';
 import { questMarks } from './questMarks';
 
-test.each([
-  ['only the pinned quest', true, 0],
-  ['all quests once the tracker shows another one', false, 1],
-])('the compass marks the houses of %s', (_, isShown, count) => {
-  const { engine, quest } = start('create npc _friend_\n');
-  const pinned = engine.startQuest('T')!;
-  quest.known.add('_house');
-  const { mapId, buildingKey } = quest.getPlace('_house')!.siteDetails;
-  const world = testWorld({
+/** The player is outdoors in a town with this building. */
+const townWith = ({ mapId, buildingKey }: QuestSite) =>
+  testWorld({
     controller: { mode: 'exterior' },
     streamer: { pixelTranslation: () => [0, 0, 0] },
     townHere: () => ({
@@ -22,11 +17,29 @@ test.each([
       sites: [{ key: buildingKey, building: { position: [50, 0, 50] } }],
     }),
   } as never);
+
+test.each([
+  ['only the pinned quest', true, 0],
+  ['all quests once the tracker shows another one', false, 1],
+])('the compass marks the houses of %s', (_, isShown, count) => {
+  const { engine, quest } = start('create npc _friend_\n');
+  const pinned = engine.startQuest('T')!;
+  quest.known.add('_house');
   const journal = {
     pinned: String(pinned.uid),
     followed: isShown ? pinned.uid : quest.uid,
     goal: null,
     sought: '',
   };
-  expect(questMarks(world, engine, journal)).toHaveLength(count);
+  expect(questMarks(townWith(quest.getPlace('_house')!.siteDetails), engine, journal)).toHaveLength(count);
+});
+
+test.each([
+  ['the home of a person who is there', 'create npc _friend_', 1],
+  ['no home of a person who is elsewhere', 'place npc _friend_ at _cave_', 0],
+])('the compass marks %s', (_, logic, count) => {
+  const { engine, quest } = start(`${logic}\n`);
+  quest.known.add('_friend');
+  const journal = { pinned: '', followed: null, goal: null, sought: '' };
+  expect(questMarks(townWith(quest.getPerson('_friend')!.home!), engine, journal)).toHaveLength(count);
 });

@@ -4,6 +4,7 @@ import type { MapsFile } from '../../assets/classic/mapsFile';
 import { directionOf, MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { QuestEngine } from '../../quests/machine/engine';
+import { foundAt } from '../../quests/machine/whereabouts';
 import type { QuestHost, QuestSite } from '../../quests/questHost';
 import { townNameOf } from '../../quests/siteNames';
 import type { TownStage } from '../../scenes/exterior/townStage';
@@ -41,7 +42,11 @@ export function questMarks(
     for (const resource of quest.resources.values()) {
       if (!quest.known.has(resource.symbol)) continue;
       const site =
-        resource.kind === 'Place' ? resource.siteDetails : resource.kind === 'Person' ? resource.home : null;
+        resource.kind === 'Place'
+          ? resource.siteDetails
+          : resource.kind === 'Person'
+            ? foundAt(quest, resource)
+            : null;
       const isNext = site?.mapId === goal?.mapId && site?.buildingKey === goal?.buildingKey;
       const at = site && !isNext && positionIn(world, town, site);
       if (at) marks.push({ xz: [at[0], at[2]], mark: 'quest', a: 1 });
