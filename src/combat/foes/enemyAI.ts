@@ -475,13 +475,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < SURFACE_DISTANCE;
     const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
-    // Those who only hear the target come nearer.
-    if (
-      ranged &&
-      field.enhanced &&
-      distance < MAX_RANGED_DISTANCE &&
-      hasLineOfSight(field.cover, this, target)
-    ) {
+    // Those who only hear the target come nearer, but not to the foot of the wall that it stands on.
+    const isBelow = distance < MIN_RANGED_DISTANCE && target.feet[1] - this.feet[1] > this.height;
+    const hasView = () => isBelow || hasLineOfSight(field.cover, this, target);
+    if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE && hasView()) {
       this.#keepDistance(seconds, target, distance, field);
       return;
     }

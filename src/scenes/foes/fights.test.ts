@@ -373,6 +373,18 @@ describe('a foe', () => {
     expect(log).toHaveLength(1);
   });
 
+  it('with a bow steps back from the wall on which the player stands', () => {
+    const { player, stage, add, log, pass } = testFight(1, [
+      [
+        [-9, 0, -3],
+        [9, 4, 1],
+      ],
+    ]);
+    player.feet[1] = 4;
+    add(FOE.Archer, 0, 2).ai.struckBy(player, 0, stage);
+    expect(pass(15, () => log.length > 0)).toBeLessThan(15);
+  });
+
   it('goes up stairs', () => {
     const steps = Array.from({ length: 12 }, (_, step): [Vec3, Vec3] => [
       [-1, 0, -20],
