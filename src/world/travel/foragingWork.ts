@@ -10,7 +10,7 @@ import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
-import type { Fights } from '../fights/fights';
+import { type Fights, isNearTown } from '../fights/fights';
 import { playTool } from '../handSounds';
 import type { WorldQuests } from '../quests/worldQuests';
 import { isAfloat } from '../underfoot';
@@ -65,7 +65,7 @@ export function goForaging(
       climate: world.climateHere(),
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: inMine ? NOON : clock.hour,
-      inTown: isTown(type),
+      inTown: isTown(type) && isNearTown(world),
       inOpen: inMine || (controller.mode === 'exterior' && hasGround),
       foesNear: fights.enemiesNearby,
       byWater: byWater(),

@@ -3,6 +3,7 @@
 import { CLIMATE, LOCATION } from '../../../core/codes/places';
 import { seasonAt } from '../../../land/weather/season';
 import { attributeOf } from '../../../rules/character/attributes';
+import { isNearTown } from '../../fights/fights';
 import type { Uses } from '../../uses';
 import type { WorldRuntime } from '../../worldRuntime';
 
@@ -27,9 +28,10 @@ function plants(world: Uses<'climateHere' | 'clock'>): string {
   return isBare ? 'ForageWinterPlantsQuest' : 'ForageSummerPlantsQuest';
 }
 
+/** Only between the graves: a place's map pixel also has the land around it. */
 function graves(world: WorldRuntime): string | null {
   const isGraveyard = world.location()?.mapTableData.locationType === LOCATION.Graveyard;
-  return isGraveyard ? `GraveRobbingQuest${strengthSuffix(world)}` : null;
+  return isGraveyard && isNearTown(world) ? `GraveRobbingQuest${strengthSuffix(world)}` : null;
 }
 
 const QUESTS: Readonly<Record<string, (world: WorldRuntime) => string | null>> = {
