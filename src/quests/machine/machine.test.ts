@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
 import { setLanguage } from '../../text/textManager';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
@@ -99,12 +100,13 @@ it.each([
 });
 
 describe('a running quest', () => {
-  it('changes the opinion of the temple in which a priest lives, and of no other', () => {
-    const { game } = start(`Place _temple_ remote temple
-Person _priest_ factiontype Temple lives _temple_
+  it.each(['remote', 'lives _temple_'])('has priests who live in the temple they belong to: %s', (where) => {
+    const { game, quest } = start(`Place _temple_ remote temple
+Person _priest_ factiontype Temple ${where}
 
 change repute with _priest_ by -10
 `);
+    expect(quest.getPerson('_priest')?.home?.buildingType).toBe(BUILDING.Temple);
     expect([...game.reputations]).toEqual([[FACTION.HouseOfDibella, -10]]);
   });
 

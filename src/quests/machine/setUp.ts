@@ -210,6 +210,8 @@ class SiteFinder {
 }
 
 const QUESTOR = 21;
+/** Number of the temples among the types of factions. */
+const TEMPLE = 9;
 
 /** Name of a trade or group of people. */
 function tradeOf(name: string): string {
@@ -269,9 +271,11 @@ function makePerson(
       at: null,
     };
   }
-  const house = quest.getPlace(lives)?.siteDetails;
-  // A priest belongs to the temple in which they live.
-  const owner = kind === -2 ? house?.owner : undefined;
+  // A priest lives in any temple, and belongs to it.
+  const isPriest = kind === -2 && number === TEMPLE;
+  const house =
+    quest.getPlace(lives)?.siteDetails ?? (isPriest ? sites.home(scope, BUILDING.Temple, 0) : null);
+  const owner = isPriest ? house?.owner : undefined;
   const faction = kind === -1 ? number : (owner ?? host.factionOfType(kind === -2 ? number : -1));
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
