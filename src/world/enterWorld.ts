@@ -74,6 +74,7 @@ import { fetchQuests } from './quests/questPacks';
 import { WorldQuests } from './quests/worldQuests';
 import { BlueHoles } from './sailing/blueHoles';
 import { Diving } from './sailing/diving';
+import { floatOnWaves } from './sailing/floatOnWaves';
 import { Sailing } from './sailing/sailing';
 import { SeaGardens } from './sailing/seaGardens';
 import { Shoals } from './sailing/shoals';
@@ -169,6 +170,7 @@ async function buildWorld(
   features.add({ end: holdReviews(world) });
   const company = features.add(new Company(world, fights));
   const sailing = features.add(new Sailing(world, fights, company, stage));
+  features.add({ end: floatOnWaves(world) });
   features.add(new Diving(world, fights));
   features.add(new SeaGardens(world));
   features.add(new BlueHoles(world));

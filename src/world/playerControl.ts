@@ -37,6 +37,10 @@ export class PlayerControl implements PositionHolder {
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
   /** Off on a horse that does not gallop. */
   canRun = true;
+  /** Metres by which the waves lift a swimmer's eyes, at the end of a time step. */
+  waves: (seconds: number) => number = () => 0;
+  /** What `waves` returned last. */
+  lift = 0;
   /** The player is paralysed, and can only look around. */
   isHeld = false;
   /** The player asks to run, with the key or the stick, even if they cannot. */
@@ -209,8 +213,9 @@ export class PlayerControl implements PositionHolder {
     const speed = body.grounded ? Math.hypot(body.velocity[0], body.velocity[2]) : 0;
     bob.update(seconds, speed);
     const [sin, , cos] = facing(camera.yaw);
+    this.lift = this.waves(seconds);
     camera.position[0] = body.eye[0] + cos * bob.right;
-    camera.position[1] = body.eye[1] + bob.up;
+    camera.position[1] = body.eye[1] + bob.up + this.lift;
     camera.position[2] = body.eye[2] - sin * bob.right;
     const { fadeIn, fadeOut, roughness } = this.#shaking;
     this.#shakeSeconds += seconds;

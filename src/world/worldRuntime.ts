@@ -561,7 +561,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { scene } = controller;
     const { position } = control.camera;
     const water = scene.waterAt(position[0], position[2]);
-    sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
+    const isSubmerged = water !== null && position[1] < water + control.lift;
+    sky.update(seconds, streamer.current, scene.surroundings, isSubmerged);
     this.#keepTownHours();
     renderer.beginFrame(control.camera, sky.environment, moving);
     if (!this.mount.rides() && !this.sea.steers()) renderer.leaveFootprints(this.body.pos);

@@ -179,7 +179,7 @@ export class BlueHoles {
     const { renderer, control } = this.world;
     const [x, y, z] = this.#bed(hole);
     const { pit, patch, mist } = hole;
-    const isAbove = control.camera.position[1] > 0;
+    const isAbove = control.camera.position[1] > control.lift;
     mist.visible = !isAbove;
     if (isAbove) {
       this.#layPatch(patch, hole.reef, x, z);
