@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { boxAround, hangsFree } from './hanging';
+import { boxAround, hangsFree, settledHeight } from './hanging';
 
 const CUBE = [-1, -1, -1, 1, 1, 1];
 /** A cube of 2 m, stretched along x, with its middle at a point. */
@@ -13,4 +13,10 @@ test.each([
   { what: 'a post beside a platform, with a gap', box: boxAt(6, 6), hangs: true },
 ])('$what', ({ box, hangs }) => {
   expect(hangsFree(box, 0, [box, boxAt(0, 6, 0, 3)])).toBe(hangs);
+});
+
+test('a rock close above the ground settles on it, and others stay', () => {
+  expect(settledHeight({ y: 2.8, tall: 2 }, 0)).toBeCloseTo(1.8);
+  expect(settledHeight({ y: 1.5, tall: 2 }, 0)).toBe(1.5);
+  expect(settledHeight({ y: 5, tall: 2 }, 0)).toBe(5);
 });

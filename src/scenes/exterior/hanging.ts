@@ -1,9 +1,10 @@
 /**
- * Finds models that hang in the air. Their shapes are those of the data folder, where the roof below one may be too
+ * Keeps models from hanging in the air. Their shapes are those of the data folder, where what is below one may be too
  * low.
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { RockEgg } from '../../land/wilderness/rocks';
 
 export interface ModelBox {
   readonly low: Vec3;
@@ -38,4 +39,15 @@ export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox
       (axis) => box.low[axis] < other.high[axis] + GAP_M && other.low[axis] < box.high[axis] + GAP_M,
     );
   return box.low[1] > surface + GAP_M && !all.some((other) => other !== box && touches(other));
+}
+
+/** Rocks whose lowest point is below this height in the layout, in metres, lie on the ground; others on rocks. */
+export const LOW_ROCK_M = 1;
+/** How deep a rock is in the ground, at least. */
+const SUNK_M = 0.2;
+
+/** Height of a rock's middle. One that would float a little above the ground or water lies on it instead. */
+export function settledHeight({ y, tall }: Pick<RockEgg, 'y' | 'tall'>, surface: number): number {
+  const foot = y - tall;
+  return foot < LOW_ROCK_M && foot > surface ? surface + tall - SUNK_M : y;
 }

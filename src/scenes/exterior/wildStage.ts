@@ -15,7 +15,7 @@ import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wildern
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
 import type { Stage } from '../stage';
-import { boxAround, hangsFree, type ModelBox } from './hanging';
+import { boxAround, hangsFree, LOW_ROCK_M, type ModelBox, settledHeight } from './hanging';
 
 /** The meaning of each flat in the layouts, by name. */
 export const WILD_FLATS = new Map(
@@ -113,12 +113,12 @@ export class WildStage implements PositionHolder {
   /** Whether a rock lies on the ground or on another rock. */
   #rests(rock: RockEgg, all: readonly (RockEgg | null | undefined)[]): boolean {
     const foot = rock.y - rock.tall;
-    if (this.site.drapes || foot < 1) return true;
+    if (this.site.drapes || foot < LOW_ROCK_M) return true;
     return all.some(
       (other) =>
         other &&
         other !== rock &&
-        other.y - other.tall < 1 &&
+        other.y - other.tall < LOW_ROCK_M &&
         other.y + other.tall > foot - 1 &&
         Math.hypot(other.x - rock.x, other.z - rock.z) < Math.max(other.wide, other.deep) + rock.wide / 2,
     );
@@ -141,8 +141,7 @@ export class WildStage implements PositionHolder {
     // From the bottom upwards, so that an object finds the one below it.
     for (const { object, mesh, matrix, box } of models.sort((a, b) => a.object.posY - b.object.posY)) {
       if (this.#hangs(object, mesh)) continue;
-      const surface = Math.max(this.groundAt(object.posX, object.posZ), -this.site.position[1]);
-      if (built.includes(box) && hangsFree(box, surface, built)) continue;
+      if (built.includes(box) && hangsFree(box, this.#landOrSeaAt(object), built)) continue;
       statics.push({ mesh: withEvenTexture(mesh, object), matrix });
       collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
       yield;
@@ -223,10 +222,20 @@ export class WildStage implements PositionHolder {
     return Number.isFinite(below) ? Math.max(ground, from - below) : ground;
   }
 
+  #heightOf(object: LayoutObject): number {
+    const egg = rockEgg(object);
+    if (!egg) return object.posY;
+    const surface = this.#landOrSeaAt(object);
+    return this.site.drapes ? surface + egg.tall * 0.3 : settledHeight(egg, surface);
+  }
+
+  #landOrSeaAt({ posX, posZ }: LayoutObject): number {
+    return Math.max(this.groundAt(posX, posZ), -this.site.position[1]);
+  }
+
   #matrixOf(object: LayoutObject): Float32Array {
-    const { posX, posY, posZ, rotW: w, rotX: x, rotY: y, rotZ: z } = object;
-    const egg = this.site.drapes ? rockEgg(object) : null;
-    const high = egg ? this.groundAt(posX, posZ) + egg.tall * 0.3 : posY;
+    const { posX, posZ, rotW: w, rotX: x, rotY: y, rotZ: z } = object;
+    const high = this.#heightOf(object);
     // A mirrored model would be drawn inside out.
     const [sx, sy, sz] = [Math.abs(object.scaleX), object.scaleY, object.scaleZ];
     return Float32Array.of(
