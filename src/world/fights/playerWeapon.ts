@@ -141,8 +141,7 @@ export class PlayerWeapon {
     this.#blows.aimed.update(this.fights.stage);
     const deed = arm.update(seconds, this.#readArmInput(seconds));
     if (deed) this.#carryOut(deed);
-    const isBound = isAffected(world.player, 'paralyze');
-    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock && !isBound;
+    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock && !this.#isBound;
     this.#bash(seconds);
     const { camera, bob } = world.control;
     const view = this.#view;
@@ -173,6 +172,12 @@ export class PlayerWeapon {
     if (deed) this.#carryOut(deed);
   }
 
+  /** The player is paralysed, or hangs from a ledge with both hands. */
+  get #isBound(): boolean {
+    const { control, player } = this.world;
+    return control.climber.grip !== null || isAffected(player, 'paralyze');
+  }
+
   /** The player's input for the arm in this frame. */
   #readArmInput(seconds: number): ArmInput {
     const { arm, world } = this;
@@ -190,7 +195,9 @@ export class PlayerWeapon {
     }
     const behindShield = this.canBlock && !isBow(arm.weapon);
     const swing = keys.swing(seconds, world.control.camera, behindShield);
-    const isBound = isAffected(world.player, 'paralyze');
+    const isBound = this.#isBound;
+    // Otherwise a drawn bow would shoot.
+    if (isBound) arm.relax();
     this.#wish.held = keys.held && !isBound;
     this.#wish.swing = isBound ? null : swing;
     return this.#wish;
