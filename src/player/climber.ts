@@ -315,6 +315,8 @@ export class Climber implements BodyGuide {
 
   #hang(ledge: Ledge, seconds: number, wish: MotorWish, jump: boolean): boolean {
     this.#grip -= seconds;
+    // Blows push the body, which would fly off once it lets go.
+    this.body.velocity.fill(0);
     const into: Vec3 = [-ledge.normal[0], 0, -ledge.normal[2]];
     const forwards = wish.x * into[0] + wish.z * into[2];
     const aside = wish.x * into[2] - wish.z * into[0];

@@ -259,6 +259,23 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
   expect(body.pos[1]).toBeCloseTo(2.6, 2);
 });
 
+test('a body that was struck while it hung comes down at the foot of the wall', () => {
+  const world = courtyard();
+  box(world, 'block', [-15, 0, 4], [-9, 2.6, 8]);
+  const body = bodyAt(world, [-12, 0, 3]);
+  const climber = new Climber(body);
+  body.guide = climber;
+  run(body, 0.5, { z: 1, jump: true });
+  for (let blow = 0; blow < 3; blow++) {
+    body.velocity[2] -= 5;
+    run(body, 0.5, {});
+  }
+  expect(climber.hanging).toBe(true);
+  climber.letGo();
+  run(body, 1, {});
+  expect(body.pos[2]).toBeGreaterThan(3);
+});
+
 test.each([
   ['hanging from a ledge', 7, false],
   ['clinging to a wall', 3, true],
