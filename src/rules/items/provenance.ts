@@ -2,13 +2,20 @@
 
 import type { ItemRecord } from './item';
 
-/** Whether an item was reforged, honed or imprinted, or has a gem. */
-export const isReworked = ({ reforged, honed, imprint, affixes = [] }: ItemRecord): boolean =>
-  Boolean(reforged || honed || imprint) || affixes.some(({ gem }) => typeof gem === 'number');
+/** Whether an item has enchantments or a gem, or was reforged, honed or imprinted. Affixes alone are as it was found. */
+export const isReworked = ({
+  reforged,
+  honed,
+  imprint,
+  affixes = [],
+  enchantments = [],
+  customEnchantments = [],
+}: ItemRecord): boolean =>
+  Boolean(reforged || honed || imprint) ||
+  affixes.some(({ gem }) => typeof gem === 'number') ||
+  enchantments.length + customEnchantments.length > 0;
 
-/** Rare items are found with `affixes`. Enchantments were added later. */
 export function isProvenanceIntact(item: ItemRecord): boolean {
-  const { provenance, legendary, customEnchantments = [], foodStage = 0, enchantments = [] } = item;
-  if (!provenance || legendary || isReworked(item)) return false;
-  return customEnchantments.length === 0 && enchantments.length === 0 && foodStage === 0;
+  const { provenance, legendary, foodStage = 0 } = item;
+  return Boolean(provenance) && !legendary && foodStage === 0 && !isReworked(item);
 }

@@ -119,13 +119,14 @@ it('extracting an affix returns the gems of the others, and is refused for quest
 
 it('salvaging gives essence and returns gems; everything worn or worked on is left out at first', () => {
   const [worn, honed, plain, set] = [helm(), helm(), helm(), helm({ affixes: [{ id: 'cat', gem: RUBY }] })];
-  const entity = wearing(worn, honed, plain, set);
+  const enchanted = helm({ name: 'Enchanted', enchantments: [{ type: 0, param: 1 }] });
+  const entity = wearing(worn, honed, plain, set, enchanted);
   expect(hone(entity, honed)).toBeNull();
   const before = forgeOf(entity).essence;
   expect(everyMagic(entity)).toEqual([plain]);
   expect(salvage(entity, [plain, set])).toBe(2);
   expect(forgeOf(entity).essence).toBe(before + 2);
-  expect(entity.items.map(({ name }) => name)).toEqual([worn.name, honed.name, 'Ruby']);
+  expect(entity.items.map(({ name }) => name)).toEqual([worn.name, honed.name, enchanted.name, 'Ruby']);
 });
 
 it('scrying makes the next legendary item of a foe a missing piece of the set', () => {
