@@ -41,14 +41,8 @@ export const freshTransport = (): HorseWagonRecord => v.parse(TRANSPORT, {});
 
 const STANDS_ALONE: readonly HorseMode[] = ['LooseStationary', 'FollowingPlayer'];
 
-/** Parks the wagon and sets the horse's mode. */
-export function deploy(
-  record: HorseWagonRecord,
-  worldX: number,
-  worldZ: number,
-  yaw: number,
-  horseMode: HorseMode,
-): void {
+/** Parks the wagon. The horse stays where it is. */
+export function parkWagon(record: HorseWagonRecord, worldX: number, worldZ: number, yaw: number): void {
   const [headingX, , headingZ] = facing(yaw);
   Object.assign(record, {
     Version: VERSION,
@@ -57,9 +51,20 @@ export function deploy(
     WorldZ: worldZ,
     HeadingX: headingX,
     HeadingZ: headingZ,
-    HorseMode: horseMode,
     WagonStabled: false,
   } satisfies Partial<HorseWagonRecord>);
+}
+
+/** Parks the wagon and sets the horse's mode. */
+export function deploy(
+  record: HorseWagonRecord,
+  worldX: number,
+  worldZ: number,
+  yaw: number,
+  horseMode: HorseMode,
+): void {
+  parkWagon(record, worldX, worldZ, yaw);
+  record.HorseMode = horseMode;
   if (!STANDS_ALONE.includes(horseMode))
     Object.assign(record, { HorseWorldX: 0, HorseWorldZ: 0, HorseHeadingX: 0, HorseHeadingZ: 1 });
   if (horseMode !== 'WithPlayer') record.HorseStabled = false;

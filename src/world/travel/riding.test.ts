@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
-import { command, deploy } from '../../rules/property/transport';
+import { command, deploy, stable } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeSetting } from '../../systems/settings/settings';
 import type { Fights } from '../fights/fights';
@@ -102,6 +102,16 @@ it('a worn wagon slows journeys; a broken one stays behind, and its horse follow
   played.emit(1);
   expect(riding.record).toMatchObject({ Mode: 'Deployed', WorldX: 7, HorseMode: 'FollowingPlayer' });
   writeSetting('World', 'WagonUpkeep', 'boons');
+});
+
+it('a horse stays in its stable when its owner buys a wagon', () => {
+  const { player, played, riding } = setUp();
+  player.items = [makeByName('Horse')];
+  played.emit(1);
+  stable(riding.record, 500, 600, false);
+  player.items.push(makeByName('Cart'));
+  played.emit(1);
+  expect(riding.record).toMatchObject({ Mode: 'Deployed', HorseStabled: true, HorseWorldX: 500 });
 });
 
 it('a driver who goes on with the horse alone leaves the wagon behind', () => {

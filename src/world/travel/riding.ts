@@ -412,11 +412,11 @@ export class Riding implements Buyer {
     return spot ? [...this.#team.toWorld(spot.x, spot.z), spot.yaw] : this.#beside(2.6);
   }
 
-  /** Places both next to the player, or at the door. */
+  /** Places both next to the player, or at the door. A horse in a stable or far away stays there. */
   standBy(): void {
     const { player } = this.world;
     const isPlaced = this.wishes.persistence && this.transport === 'Foot' && !this.#isAfloat;
-    if (!isPlaced || !hasHorse(player)) return;
+    if (!isPlaced || !hasHorse(player) || !this.#reach.horse) return;
     this.#team.hide();
     if (hasWagon(player) && this.#reach.wagon()) this.#leaveTeam();
     else this.#leaveHorse();

@@ -5,7 +5,7 @@
 
 import { hasWagon } from '../../rules/items/carry';
 import { receive } from '../../rules/items/pack';
-import { deploy, freeHorse, hasHorse, horsesOf, unhitch } from '../../rules/property/transport';
+import { freeHorse, hasHorse, horsesOf, parkWagon, unhitch } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
 import { readBindings } from '../../systems/input/bindings';
 import { keyOf } from '../../systems/input/keyOf';
@@ -53,7 +53,7 @@ export class TeamPurchases {
     // The new horse must not take over the place where the old one was left.
     if (isNewHorse || (had > 0 && !hasHorse(player))) freeHorse(buyer.record);
     if (isNewHorse) this.#greet();
-    if (this.#wagon && !hadWagon) deploy(buyer.record, ...buyer.besideWithWagon(), buyer.record.HorseMode);
+    if (this.#wagon && !hadWagon) parkWagon(buyer.record, ...buyer.besideWithWagon());
     if (isNewHorse || (this.#wagon && !hadWagon)) buyer.standBy();
   }
 
