@@ -4,7 +4,7 @@ import { fillPlaces, t, translate } from '../../text/textManager';
 import { type Entity, RANGE, type SpellRecord } from '../entity';
 import { POWERS, powerType } from '../items/artifacts';
 import { equipItem, slotsFor } from '../items/equip';
-import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
+import { type Enchantment, type ItemRecord, type ItemTemplate, mayPartWith } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
 import { takeOut } from '../items/pack';
 import { templateOf } from '../items/templates';
@@ -41,10 +41,22 @@ export function powerPoints({ type, param }: Enchantment): number {
 }
 
 const [STRIKES, HELD] = [powerType('CastWhenStrikes'), powerType('CastWhenHeld')];
+/** These wear the item down, or repair it. One without a condition would cast for ever. */
+const NEED_CONDITION: readonly number[] = [powerType('CastWhenUsed'), powerType('Mends')];
 
-/** Whether a power can do anything in an item: only weapons strike. */
-export const powerFits = (item: ItemRecord, type: number): boolean =>
-  type !== STRIKES || weaponKind(item) !== undefined;
+/** Whether a power suits an item: only weapons strike, and most powers work while the item is worn. */
+export function powerFits(item: ItemRecord, type: number): boolean {
+  if (type === STRIKES) return weaponKind(item) !== undefined;
+  return slotsFor(item).length > 0 && (!NEED_CONDITION.includes(type) || (item.maxCondition ?? 0) > 0);
+}
+
+/** Whether an enchanter can do anything with an item. Gems and holy books have room for magic, but nobody wears them. */
+export const isEnchantable = (item: ItemRecord): boolean =>
+  mayPartWith(item) &&
+  !item.enchantments &&
+  !item.unidentified &&
+  slotsFor(item).length > 0 &&
+  itemEnchantmentPower(item) > 0;
 
 /** Whether an item can cast a spell by this power. While it is worn, only effects with a duration do anything. */
 function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {

@@ -524,6 +524,24 @@ it('a worn item casts only spells that last', () => {
   expect(refusalOf('Heal')).toBe('You know no spell that would suit.');
 });
 
+it.each([
+  ['Ring', 'Luck', true],
+  ['Ring', 'CastWhenUsed', true],
+  // Nobody wears a gem.
+  ['Ruby', 'Luck', false],
+  ['Ruby', 'CastWhenUsed', false],
+  // It never wears out, so it would heal for ever.
+  ['Prayer Beads', 'CastWhenUsed', false],
+  ['Prayer Beads', 'Luck', true],
+] as const)('an enchanter can put into a %s: %s %s', (name, power, isPossible) => {
+  const ada = testCharacter({ gold: 1e6, items: [makeByName(name)] });
+  const heal = SPELLS.find((known) => known.name === 'Heal')!;
+  const counter = new ItemMaker(ada);
+  counter.item = ada.items[0]!;
+  counter.powers = [{ type: powerType(power), param: power === 'Luck' ? 1 : heal.id }];
+  expect(counter.refusal() === null).toBe(isPossible);
+});
+
 it('an enchanter does not take a mixed spell for the one whose name it has', () => {
   const mixed = { ...spell('Spark'), name: 'Lucky Cut', custom: true };
   const ada = testCharacter({ spells: [spell('Spark'), mixed] });

@@ -3,9 +3,10 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { POWERS } from '../../rules/items/artifacts';
-import { type Enchantment, type ItemRecord, mayPartWith } from '../../rules/items/item';
+import type { Enchantment, ItemRecord } from '../../rules/items/item';
 import {
   ItemMaker,
+  isEnchantable,
   itemEnchantmentPower,
   powerFits,
   powerWords,
@@ -42,9 +43,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     notice.say(message, refuses);
     redraw.value++;
   };
-  const things = sorted(entity.items).filter(
-    (item) => mayPartWith(item) && !item.enchantments && !item.unidentified && itemEnchantmentPower(item) > 0,
-  );
+  const things = sorted(entity.items).filter(isEnchantable);
   const strengthOf = (type: number) => maker.powers.find((power) => power.type === type)?.param ?? 0;
   const setPower = (power: Enchantment) => {
     maker.powers = maker.powers.filter(({ type }) => type !== power.type);
