@@ -166,7 +166,11 @@ function winnings(hand: Hand): number[] {
     seats.map(({ paid }) => paid),
     seats.map(({ folded }) => folded),
   );
-  for (const { amount, eligible } of pots) {
+  // The blinds may have left, and all others have folded but one who has not paid yet.
+  const playing = seats.flatMap(({ folded }, seat) => (folded ? [] : [seat]));
+  for (const pot of pots) {
+    const { amount } = pot;
+    const eligible = pot.eligible.length > 0 ? pot.eligible : playing;
     const best = Math.max(...eligible.map((seat) => worth[seat]!));
     const winners = seatsAfter(hand, dealer).filter(
       (seat) => eligible.includes(seat) && worth[seat] === best,

@@ -116,6 +116,15 @@ test('no gold is created or lost when players leave the card table at any time',
   }
 });
 
+test('who stays alone at the table wins the blinds, also without having paid any', () => {
+  const game = new HoldemReferee(4, 200, () => 0);
+  const [first = 0] = game.due;
+  const blinds = [(first + 2) % 4, (first + 3) % 4];
+  const home = blinds.map((seat) => game.leave(seat));
+  game.act(first, { move: 'fold' });
+  expect([...home, ...game.payouts].reduce((sum, gold) => sum + gold, 0)).toBe(800);
+});
+
 test("players see the others' last actions until the next cards", () => {
   const game = new HoldemReferee(2, 0, seededRandom(2));
   const says = (move: unknown) => game.act(game.due[0]!, { move });
