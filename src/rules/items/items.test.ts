@@ -153,6 +153,7 @@ describe('an item from outside', () => {
     ['an unknown power', { ...sword, enchantments: [{ type: 999, param: 1 }] }],
     ['quest things', { ...sword, questItem: true }],
     ['lent arms', { ...sword, lent: 'arms' }],
+    ["a letter's text", { ...makeByName('Letter'), letter: 'Come at once.' }],
     ['a sword marked as an artifact', { ...sword, artifact: true }],
   ])('is refused with %s', (_, raw) => {
     expect(readItemRecord(raw)).toBeNull();

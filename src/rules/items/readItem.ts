@@ -24,8 +24,8 @@ const OFFERED = v.object(entriesOf(fieldsThat('kind', 'look', 'piece', 'state'))
 
 /** An item from a peer, a market or an imported file: a new record of known fields, or null. */
 export function readItemRecord(raw: unknown): ItemRecord | null {
-  // Quest items and lent gear never leave their owner.
-  if (!isRecord<ItemRecord>(raw) || raw.questItem || raw.lent) return null;
+  // Quest items and lent gear never leave their owner. Nor do letters: only the owner's own game shows their text.
+  if (!isRecord<ItemRecord>(raw) || raw.questItem || raw.lent || raw.letter) return null;
   const offered = readStrict(OFFERED, raw);
   if (!offered) return null;
   const isGiven = ([, value]: readonly [string, unknown]) => value !== undefined && value !== null;
