@@ -284,10 +284,12 @@ describe('a trade between two players', () => {
     expect(bearer.items.map(({ name }) => name)).toEqual(['Dagger', 'Torch']);
   });
 
-  test('removes a claimed piece that was used since or put into the wagon, and an unworn one first', () => {
+  test('removes a claimed piece that was used since, put into the wagon or dropped, and an unworn one first', () => {
     const dagger = thing('Dagger');
     const bearer = pack(testCharacter(), { ...dagger, equipSlot: 3 }, { ...dagger });
-    const gives = () => settleDeals(bearer, { silver: 0 }, [{ gives: goods([dagger]), gets: goods([]) }]);
+    const ground: ItemRecord[] = [];
+    const gives = () =>
+      settleDeals(bearer, { silver: 0 }, [{ gives: goods([dagger]), gets: goods([]) }], [ground]);
     gives();
     expect(bearer.items.map(({ equipSlot }) => equipSlot)).toEqual([3]);
     bearer.items[0]!.currentCondition = 1;
@@ -296,6 +298,9 @@ describe('a trade between two players', () => {
     bearer.wagonItems = [{ ...dagger, currentCondition: 1 }];
     gives();
     expect(bearer.wagonItems).toEqual([]);
+    ground.push({ ...dagger });
+    gives();
+    expect(ground).toEqual([]);
   });
 });
 

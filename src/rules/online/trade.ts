@@ -144,14 +144,18 @@ function wasIt(own: ItemRecord, wanted: ItemRecord): boolean {
 }
 
 /**
- * Removes what a deal has given away. The player may have fought with it since, or put it into the wagon, because the
- * winner of a duel has some minutes to choose.
+ * Removes what a deal has given away. The player may have fought with it since, put it into the wagon or dropped it,
+ * because the winner of a duel has some minutes to choose. `dropped` are the lists of items on the ground.
  */
-export function handOver(bearer: Entity, items: readonly ItemRecord[]): void {
+export function handOver(
+  bearer: Entity,
+  items: readonly ItemRecord[],
+  dropped: readonly ItemRecord[][] = [],
+): void {
   for (const wanted of items) {
     let owed = countOf(wanted);
     for (const matches of [isIt, wasIt])
-      for (const list of [bearer.items, bearer.wagonItems ?? []])
+      for (const list of [bearer.items, bearer.wagonItems ?? [], ...dropped])
         for (const item of removeFrom(bearer, list, wanted, owed, matches)) owed -= countOf(item);
   }
 }
@@ -160,14 +164,19 @@ export function handOver(bearer: Entity, items: readonly ItemRecord[]): void {
  * Applies deals to a character. All that comes in is first: the character may have given away what only an earlier
  * deal of these has brought, and it would be missing.
  */
-export function settleDeals(bearer: Entity, purse: Purse, deals: readonly Omit<Deal, 'id'>[]): void {
+export function settleDeals(
+  bearer: Entity,
+  purse: Purse,
+  deals: readonly Omit<Deal, 'id'>[],
+  dropped: readonly ItemRecord[][] = [],
+): void {
   for (const { gets } of deals) {
     receiveItems(bearer, gets.items);
     bearer.gold += gets.gold;
     purse.silver += gets.silver;
   }
   for (const { gives } of deals) {
-    handOver(bearer, gives.items);
+    handOver(bearer, gives.items, dropped);
     bearer.gold = Math.max(0, bearer.gold - gives.gold);
     purse.silver = Math.max(0, purse.silver - gives.silver);
   }

@@ -17,6 +17,7 @@ import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
+import { DROPPED } from '../../rules/items/pack';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, DRIVES, MOVES, RIDES } from '../../rules/online/frames';
@@ -447,7 +448,15 @@ export class OnlineWorld {
   /** Returns those that were not applied before. */
   #settle(deals: readonly Deal[]): readonly Deal[] {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id) && !this.#trading.isRunning(id));
-    settleDeals(this.world.player, this.#work.record.goods, fresh);
+    const piles = this.fights.stage?.piles;
+    const dropped = piles?.ofOwner(DROPPED) ?? [];
+    settleDeals(
+      this.world.player,
+      this.#work.record.goods,
+      fresh,
+      dropped.map(({ items }) => items),
+    );
+    for (const pile of dropped) piles?.refresh(pile);
     for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
     for (const { gives } of fresh) if (gives.card !== undefined) this.#collection.remove(gives.card);
     for (const { id } of fresh) this.#settled.add(id);
