@@ -445,7 +445,7 @@ export class Renderer implements PositionHolder {
 
   /** Leaves the dent of a fallen body in the snow. */
   pressBody(feet: Vec3): void {
-    if (this.#environment?.season === 'winter') this.#prints.pressBody(feet);
+    this.#prints.pressBody(feet);
   }
 
   drawOverlay(picture: OverlayPicture): void {
@@ -480,9 +480,7 @@ export class Renderer implements PositionHolder {
     this.#writeBlock(environment, outdoors);
     this.#people.prepare(view, this.#seconds);
     this.#bodies.prepare(view, this.#look.litHands);
-    if (outdoors && environment.season === 'winter') {
-      this.#prints.update(this.#feet, environment.air.snow, this.#step);
-    }
+    if (outdoors) this.#prints.update(this.#feet, environment.air.snow, this.#step);
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass, this.#look.grassStyle);
     const [red, green, blue] = this.#block.background;
     this.#frame.begin(red, green, blue);

@@ -35,6 +35,8 @@ export class DeformationRing {
 
   /** Moves the texels. Returns false if none of them stays in range. */
   follow(dx: number, dz: number): boolean {
+    // Untouched ground is the same everywhere.
+    if (!this.hasDeformation) return true;
     this.dirty = true;
     if (!this.scrollBy(dx, dz)) {
       this.dynamic.fill(FLAT);

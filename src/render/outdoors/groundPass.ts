@@ -143,7 +143,7 @@ export const newGroundPoint = (): GroundPoint => ({
 
 /** Footprints in the snow. Sets the uniform that says where they are. */
 interface Prints {
-  place(program: Program, view: View, shown: boolean): void;
+  place(program: Program, view: View): void;
 }
 
 export class GroundPass {
@@ -368,7 +368,7 @@ export class GroundPass {
       if (this.#pieces[kind].isEmpty) continue;
       const program = this.#programs[kind][air];
       program.use();
-      if (kind === 'varied') prints.place(program, view, season === 'winter');
+      if (kind === 'varied') prints.place(program, view);
       this.#pieces[kind].draw(this.#mesh);
     }
   }

@@ -8,7 +8,7 @@ import { type DeformationRing, DeformationRings } from '../../land/ground/deform
 import type { Gpu } from '../gl/gpu';
 import { type Program, TEXTURE_UNIT } from '../gl/program';
 import type { View } from '../view';
-import { type GroundPass, newGroundPoint } from './groundPass';
+import { type GroundPass, type GroundPoint, newGroundPoint } from './groundPass';
 
 const TEXELS = 320;
 /** Metres per texel close to the player, and in the wider area around. */
@@ -151,7 +151,7 @@ export class SnowPrints {
 
   #step(x: number, y: number, z: number, east: number, north: number): void {
     const point = this.#ground.pointAt(x, z, this.#point);
-    if (!point || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
+    if (!point || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M || !this.#isSnowy(point, x, z)) return;
     this.#left = !this.#left;
     const aside = (this.#left ? -TRACK_WIDTH_M : TRACK_WIDTH_M) / 2;
     const { surface } = point;
@@ -171,6 +171,11 @@ export class SnowPrints {
     }
   }
 
+  /** In winter, and all year on high land. */
+  #isSnowy({ isSnowed }: GroundPoint, x: number, z: number): boolean {
+    return isSnowed || this.#ground.isSnowyAt(x, z);
+  }
+
   /** Snow from the road lies there. */
   #isBesideRoad(x: number, z: number): boolean {
     return [-BERM_M, BERM_M].some(
@@ -184,6 +189,7 @@ export class SnowPrints {
   pressBody([x, y, z]: Vec3): void {
     const point = this.#ground.pointAt(x, z, this.#point);
     if (!point || !this.#far.holds(x, z) || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
+    if (!this.#isSnowy(point, x, z)) return;
     this.#rings.corpses.hasImpressions = true;
     for (const along of BODY.along)
       for (const area of [this.#near, this.#far]) area.press(x + along, z, BODY.radius, BODY.depth);
@@ -193,6 +199,7 @@ export class SnowPrints {
   #upload(): void {
     const { local, mid } = this.#rings;
     if (!local.dirty && !mid.dirty) return;
+    if (!this.#texture && !local.hasDeformation && !mid.hasDeformation) return;
     const { gl } = this.#gpu;
     this.#gpu.activate(TEXTURE_UNIT.prints);
     if (!this.#texture) {
@@ -213,8 +220,8 @@ export class SnowPrints {
   }
 
   /** Sets the uniforms that say where the prints are. */
-  place(program: Program, view: View, shown: boolean): void {
-    const isShown = shown && this.#texture !== null;
+  place(program: Program, view: View): void {
+    const isShown = this.#texture !== null;
     program.setUniform('prints', this.#near.place(view, isShown, this.#place));
     program.setUniform('farPrints', this.#far.place(view, isShown, this.#place));
   }
