@@ -73,10 +73,12 @@ export class CardCollection {
     };
     this.cards = without(this.cards);
     if (copiesIn(this.deck, card) > copiesIn(this.cards, card)) this.deck = without(this.deck);
-    if (this.cards.length < DECK_SIZE) {
-      const small = CHEAPEST_FIRST.find((id) => id !== card && copiesIn(this.cards, id) < MAX_COPIES);
-      if (small) this.cards = [...this.cards, small];
-    }
+    this.#fill();
+    // A third copy of a card does not fit into a deck, so there may be too few even among many cards.
+    if (this.deck.length >= DECK_SIZE) return;
+    const small = CHEAPEST_FIRST.find((id) => id !== card && copiesIn(this.cards, id) < MAX_COPIES);
+    if (!small) return;
+    this.cards = [...this.cards, small];
     this.#fill();
   }
 

@@ -38,6 +38,12 @@ test('cards are won and lost one at a time, and a player with too few still has 
     ).toBeGreaterThan(0);
     expect(isDeck(own.deck), `after ${lost + 1}`).toBe(true);
   }
+  const house = DECKS[0]!.cards;
+  const thrice = new CardCollection();
+  // Three copies of the first card, of which a deck has room for two.
+  thrice.load({ cards: [...house, house[0]!, house[0]!] });
+  for (const card of house.slice(-2)) thrice.remove(card);
+  expect(isDeck(thrice.deck)).toBe(true);
   const kept = new CardCollection();
   kept.load({ cards: [...own.cards], deck: [...own.deck] });
   expect([kept.cards, [...kept.deck].sort()]).toEqual([own.cards, [...own.deck].sort()]);
