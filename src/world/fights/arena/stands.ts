@@ -29,6 +29,8 @@ const LOOKS_DOWN = -0.28;
 const GOOD_SEATS = 6;
 /** Seconds between two bouts, and until a bout is a draw. */
 const [PAUSE_S, DRAWN_AFTER_S] = [12, 180];
+/** Metres from the middle of the sand to its edge, in addition to half of the way between the two marks. */
+const SAND_MARGIN_M = 3;
 /** Popularity of a winner, from -1 to 1. */
 const WINNERS_FAVOUR = 0.5;
 
@@ -46,6 +48,15 @@ export class Stands {
     private readonly fights: Fights,
     private readonly house: ArenaHouse,
   ) {}
+
+  /** Whether other players are on the sand, for example for a duel: nobody else fights there meanwhile. */
+  #isTaken(scene: InnerScene): boolean {
+    const [own, other] = [OWN_SIDE, OTHER_SIDE].map((side) => this.house.mark(scene, side).position);
+    const middle = between(own!, other!);
+    const radius = flatDistance(own!, middle) + SAND_MARGIN_M;
+    const players = this.fights.stage?.otherPlayers ?? [];
+    return players.some(({ feet }) => flatDistance(feet, middle) < radius);
+  }
 
   /** Takes the player to a free seat. */
   async enter(): Promise<void> {
@@ -97,7 +108,11 @@ export class Stands {
     }
     this.#left -= seconds;
     if (this.#isLoading) return;
-    if (!this.#isOver) this.#judge();
+    if (this.#isTaken(scene)) {
+      this.#clear();
+      this.#isOver = true;
+      this.#left = PAUSE_S;
+    } else if (!this.#isOver) this.#judge();
     else if (this.#left <= 0) void this.#begin(scene);
   }
 
