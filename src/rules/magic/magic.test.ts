@@ -173,6 +173,16 @@ describe('the magic of worn items', () => {
     expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([false, 50]);
   });
 
+  it('adds up, whatever the order of the enchantments', () => {
+    const luckWith = (...powers: [string, number][]) => {
+      const ada = testCharacter({ items: [ring(...powers)] });
+      equipItem(ada, ada.items[0]!);
+      return attributeOf(ada, 'luck');
+    };
+    const [charm, spell] = [['Luck', 5] as [string, number], ['CastWhenHeld', 89] as [string, number]];
+    expect(luckWith(charm, spell)).toBe(luckWith(spell, charm));
+  });
+
   it('begins again each hour after an attack has ended it', () => {
     const ada = testCharacter();
     const veil = ring(['CastWhenHeld', 6]);

@@ -10,7 +10,7 @@ import { wornItems } from '../items/worn';
 import { affixPowers } from '../loot/affixes';
 import { setPowers } from '../loot/itemSets';
 import { marvelPowers } from '../loot/marvels';
-import { addEffect, endEffects } from './activeEffects';
+import { endEffects } from './activeEffects';
 import { WORN_KEYS } from './effectKeys';
 import { chanceAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effects';
 import { spellOf } from './spells';
@@ -39,7 +39,7 @@ function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since:
     if (!row) continue;
     const subject = subjectOf(effect);
     const stat = ATTRIBUTES.find((attribute) => attribute === subject);
-    addEffect(entity, {
+    addPower(entity, {
       kind: row.key,
       source: pinnedTo(item),
       name: effectName(effect, spell?.element),
