@@ -44,9 +44,9 @@ it('spectators see no other fighters while players duel on the sand', async () =
     return foes.length;
   };
   expect(await pass()).toBe(2);
-  stage.otherPlayers = [duellist];
+  stage.otherPlayers = [duellist, { feet: [-2, 0, 9] }];
   expect(await pass()).toBe(0);
-  // In the stands.
-  stage.otherPlayers = [{ feet: [14, 3, 7] }];
+  // The other one is in the stands.
+  stage.otherPlayers = [duellist, { feet: [14, 3, 7] }];
   expect(await pass()).toBe(2);
 });

@@ -49,13 +49,13 @@ export class Stands {
     private readonly house: ArenaHouse,
   ) {}
 
-  /** Whether other players are on the sand, for example for a duel: nobody else fights there meanwhile. */
+  /** Whether players duel on the sand: nobody else fights there meanwhile. One player alone keeps nobody away. */
   #isTaken(scene: InnerScene): boolean {
     const [own, other] = [OWN_SIDE, OTHER_SIDE].map((side) => this.house.mark(scene, side).position);
     const middle = between(own!, other!);
     const radius = flatDistance(own!, middle) + SAND_MARGIN_M;
     const players = this.fights.stage?.otherPlayers ?? [];
-    return players.some(({ feet }) => flatDistance(feet, middle) < radius);
+    return players.filter(({ feet }) => flatDistance(feet, middle) < radius).length > 1;
   }
 
   /** Takes the player to a free seat. */
