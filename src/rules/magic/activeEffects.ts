@@ -5,6 +5,7 @@
 
 import { heal, hurt, refreshMaxima, restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import type { ActiveEffect, Entity } from '../entity';
+import { EFFECTS } from './effects';
 
 /** Adds an effect. The same effect from the same source is replaced instead of doubled. */
 export function addEffect(entity: Entity, effect: ActiveEffect): void {
@@ -35,6 +36,13 @@ export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => bo
   }
   return ended;
 }
+
+/** Whether the player can end an effect at will: that of their own spell or drink, but not what a drug costs them. */
+export const endsAtWill = ({ kind, source, by, minutesLeft }: ActiveEffect): boolean =>
+  !by &&
+  minutesLeft !== null &&
+  source.startsWith('spell:') &&
+  EFFECTS.some(({ key, flags }) => key === kind && !flags.includes('hurts'));
 
 /** Ends what would go on taking health. Call when a character is saved from death. */
 export function endLastingDamage(entity: Entity): void {

@@ -14,7 +14,7 @@ import { equipItem, unequipItem } from '../items/equip';
 import { makeByName, makeItem } from '../items/makeItem';
 import { identify } from '../shops/services';
 import { testCharacter } from '../testCharacter';
-import { addEffect, passMinutes, reveal } from './activeEffects';
+import { addEffect, endsAtWill, passMinutes, reveal } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
@@ -224,6 +224,13 @@ describe('the magic of worn items', () => {
     unequipItem(ada, well);
     expect([ada.magicka, ada.maxMagicka]).toEqual([most + 50, most]);
   });
+});
+
+it('nobody can end what a drug costs them, only what it gives', () => {
+  const ada = testCharacter({ items: [makeByName('Sursum')] });
+  drink(ada, ada.items[0]!);
+  const given = ada.activeEffects.filter(endsAtWill);
+  expect([ada.activeEffects.length, given.map(({ name }) => name)]).toEqual([2, ['Fortify Strength']]);
 });
 
 it('an item casts its spell until it breaks', () => {

@@ -7,6 +7,7 @@ import { wholePoints } from '../../rules/character/vitals';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
+import { endsAtWill } from '../../rules/magic/activeEffects';
 import { diseaseOf } from '../../rules/magic/diseases';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { activeEffectName, nameOf } from '../../rules/tableNames';
@@ -160,9 +161,9 @@ export function StatsPage({ host, close }: SheetPageProps) {
         {host.felt() && <p class="plain">{host.felt()}</p>}
         {effects.length === 0 && <p class="plain">{t('pause.effects.none')}</p>}
         {effects.map((effect) => {
-          const { name, kind, minutesLeft, by, source } = effect;
+          const { name, kind, source } = effect;
           const left = timeLeft(effect);
-          const own = !by && source.startsWith('spell:') && minutesLeft !== null;
+          const own = endsAtWill(effect);
           return (
             <ActionRow
               title={own ? t('pause.effects.endTip') : undefined}
