@@ -97,10 +97,12 @@ export class GiantLife {
 
   #checkDrawnWeapon(): void {
     const { world, fights } = this;
-    const { controller, body } = world;
+    const { controller, body, combat } = world;
     const inTown = isTown(world.townHere()?.plan.location.mapTableData.locationType);
+    // Whoever defends themselves or the town needs the weapon.
+    const isThreat = fights.weapon.arm.drawn && !combat.inBattle();
     const guard =
-      controller.mode === 'exterior' && inTown && fights.weapon.arm.drawn
+      controller.mode === 'exterior' && inTown && isThreat
         ? controller.scene.stage.creatures.near(body.pos, GUARD_RANGE_M).find(({ takesArms }) => takesArms)
         : undefined;
     this.#drawnFor = guard ? this.#drawnFor + CHECK_INTERVAL_S : 0;
