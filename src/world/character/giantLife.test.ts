@@ -1,15 +1,20 @@
+/** The player is a giant. */
+
 import { expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
+import type { FoeOwner } from '../../scenes/foes/foeOwner';
+import { testFight } from '../../scenes/foes/testFights';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { GiantLife } from './giantLife';
 
 it.each([
-  ['walks through a town', false, 1],
-  ['defends the town', true, 0],
-])('guards and a giant who %s with a drawn weapon', (_, isFighting, attacks) => {
+  ['who walks through a town', false, 1],
+  ['who defends the town', true, 0],
+])('guards and a giant %s with a drawn weapon', (_, isFighting, attacks) => {
   const played = new Emitter<[seconds: number]>();
   const guard = { takesArms: () => {} } as Creature;
   const world = testWorld({
@@ -29,4 +34,33 @@ it.each([
   new GiantLife(world, fights as unknown as Fights);
   for (let second = 0; second < 10; second++) played.emit(1);
   expect(provoked).toHaveLength(attacks);
+});
+
+it.each<[who: string, owner: FoeOwner, honour: number, player: 'struck' | 'safe', orc: 'falls' | 'lives']>([
+  ['of the mountains leaves its kin alone', 'place', 0, 'safe', 'lives'],
+  ['of the mountains fights beside a clansman', 'place', 10, 'safe', 'falls'],
+  ['in the arena fights its kin', 'arena', 10, 'struck', 'lives'],
+])('a giant %s', (_, owner, honour, player, orc) => {
+  const { stage, add, pass, log } = testFight();
+  const giant = Object.assign(add(FOE.Giant, 0, 12, Math.PI), { owner });
+  const played = new Emitter<[seconds: number]>();
+  const world = testWorld({
+    played,
+    player: testCharacter({ race: 'giant' }),
+    body: { pos: [0, 0, 0] },
+    clock: { ownMinutes: 0 },
+    controller: { mode: 'dungeon' },
+    townHere: () => null,
+  });
+  const fights = { stage, player: stage.player, weapon: { arm: { drawn: false } } };
+  const life = new GiantLife(world, fights as unknown as Fights);
+  life.section.load({ honour });
+  pass(1, () => giant.ai.target !== null);
+  played.emit(1);
+  pass(8);
+  expect(log.some((line) => line.startsWith('struck'))).toBe(player === 'struck');
+  const other = add(FOE.Orc, 3, 6, 0);
+  other.ai._armedTargeting = false;
+  pass(20, () => other.dead);
+  expect(other.dead).toBe(orc === 'falls');
 });

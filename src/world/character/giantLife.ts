@@ -40,6 +40,9 @@ const SAVED = savedForm('giants', {
   honouredOn: v.optional(moment('days'), -1),
 });
 
+/** In the arena giants fight as agreed, and nobody holds their death against the winner. */
+const isOpponent = ({ owner }: Foe): boolean => owner === 'arena';
+
 export class GiantLife {
   #standing: GiantStanding = { honour: 0, debt: 0 };
   /** Giants whom the player has already met. */
@@ -121,7 +124,7 @@ export class GiantLife {
       const away = Math.hypot(feet[0] - pos[0], feet[2] - pos[2]);
       if (dead || entity.careerIndex !== FOE.Giant || away > MEETING_RANGE_M || this.#met.has(foe)) continue;
       this.#met.add(foe);
-      if (foe.quest || rankAmongGiants(this.#standing) === 'outcast') continue;
+      if (foe.quest || isOpponent(foe) || rankAmongGiants(this.#standing) === 'outcast') continue;
       const today = Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
       if (today !== this.#honouredOn) {
         this.#honouredOn = today;
@@ -129,18 +132,22 @@ export class GiantLife {
           standing.honour++;
         });
       }
-      ai.calmed = true;
       const isClan = fightBeside(this.#standing);
+      // Calmed, it would not fight for the player, either.
+      ai.calmed = !isClan;
       if (isClan) ai.ourSide = true;
+      ai.dropFighter(this.fights.player);
       hudText(t(isClan ? 'giant.kin.meetClan' : 'giant.kin.meetKin'));
     }
   }
 
-  #slain({ entity }: Foe): void {
-    if (entity.careerIndex === FOE.Giant) {
+  #slain(foe: Foe): void {
+    const { careerIndex } = foe.entity;
+    if (careerIndex === FOE.Giant) {
+      if (isOpponent(foe)) return;
       hudText(t('giant.kin.kinslayer'));
       this.#change(slayKin);
-    } else if (isHumanFoe(entity.careerIndex)) {
+    } else if (isHumanFoe(careerIndex)) {
       this.#change((standing) => {
         if (payBlood(standing)) hudText(t('giant.kin.vengeance'));
       });
