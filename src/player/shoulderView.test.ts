@@ -35,3 +35,9 @@ test('the camera changes shoulders if there is no room, and returns after a whil
   expect(look(view, {}, 1)[0]).toBe(-0.5);
   expect(look(view, {}, 1.5)[0]).toBe(0.5);
 });
+
+test('the camera keeps the other shoulder for as long as the wall is there', () => {
+  const view = new ShoulderView();
+  const seen = Array.from({ length: 100 }, () => look(view, { right: 0.3 })[0]);
+  expect(new Set(seen)).toEqual(new Set([-0.5]));
+});

@@ -29,6 +29,7 @@ export class ShoulderView {
   side: 1 | -1 = 1;
   #back = 0;
   #aside = 0;
+  /** Seconds for which the player's own shoulder has had room again. */
   #since = 0;
   #home: 1 | -1 = 1;
   readonly #way: MutableVec3 = [0, 0, 0];
@@ -74,9 +75,9 @@ export class ShoulderView {
     for (const axis of [0, 1, 2] as const) at[axis] += behind[axis] * this.#back;
   }
 
-  #sided(right: Vec3): Vec3 {
-    this.#way[0] = right[0] * this.side;
-    this.#way[2] = right[2] * this.side;
+  #sided(right: Vec3, side = this.side): Vec3 {
+    this.#way[0] = right[0] * side;
+    this.#way[2] = right[2] * side;
     return this.#way;
   }
 
@@ -87,12 +88,16 @@ export class ShoulderView {
     { switches, comesBack, aside }: ShoulderWishes,
   ): void {
     if (!switches || aside === 0) return;
-    this.#since += seconds;
-    const here = free(this.#sided(right), aside);
-    if (here < aside * MIN_FREE_FRACTION) {
-      const there = free([-this.#way[0], 0, -this.#way[2]], aside);
-      if (there > here) this.side = this.side === 1 ? -1 : 1;
+    const hasRoom = (side: 1 | -1) => free(this.#sided(right, side), aside) >= aside * MIN_FREE_FRACTION;
+    const other = this.side === 1 ? -1 : 1;
+    if (!hasRoom(this.side)) {
+      // Between two near walls it stays, and does not change with every step.
+      if (hasRoom(other)) this.side = other;
       this.#since = 0;
-    } else if (this.side !== this.#home && comesBack > 0 && this.#since > comesBack) this.side = this.#home;
+    } else if (this.side === this.#home || !hasRoom(this.#home)) this.#since = 0;
+    else {
+      this.#since += seconds;
+      if (comesBack > 0 && this.#since > comesBack) this.side = this.#home;
+    }
   }
 }
