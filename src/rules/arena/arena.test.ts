@@ -87,9 +87,16 @@ describe('a sentence in the pit', () => {
     expect(ada.equip.slots[SLOT.RightHand]).toMatchObject({ lent: 'arms', value: 0 });
     takeBackLent(ada, 'arms');
     expect(ada.items.every(({ lent }) => lent === true)).toBe(true);
-    const archer = testCharacter({ careerIndex: CLASSES.findIndex(({ name }) => name === 'Archer') });
-    lendPitArms(archer);
-    expect(archer.equip.slots[SLOT.RightHand]).toMatchObject({ name: 'Iron Shortsword' });
+    const careerIndex = CLASSES.findIndex(({ name }) => name === 'Archer');
+    // A shortsword is too small for a giant's hand.
+    for (const [race, name] of [
+      ['breton', 'Iron Shortsword'],
+      ['giant', 'Iron Broadsword'],
+    ] as const) {
+      const archer = testCharacter({ careerIndex, race });
+      lendPitArms(archer);
+      expect(archer.equip.slots[SLOT.RightHand]).toMatchObject({ name });
+    }
     const again = readSaved(SAVED_TERM, JSON.parse(JSON.stringify(term)), []);
     expect(endTerm(ada, again!)).toBe(false);
     expect(ada.items).toMatchObject([{ name: own.name }]);

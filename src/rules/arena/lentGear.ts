@@ -1,7 +1,7 @@
 /** Items that the arena lends to prisoners. They have no value and are taken back. */
 
 import { CLASSES } from '../character/classes';
-import { clothingNamed } from '../character/createCharacter';
+import { armsFor, clothingNamed } from '../character/createCharacter';
 import type { Entity } from '../entity';
 import { equipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
@@ -26,11 +26,11 @@ export function lendPitClothes(character: Entity): ItemRecord[] {
   );
 }
 
-/** For a bout: the class's own weapon, and some armour. */
+/** For a bout: the class's own weapon or another one that the character can wield, and some armour. */
 export function lendPitArms(character: Entity): ItemRecord[] {
-  const own = makeByName(CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN);
+  const own = CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN;
   // The court keeps the arrows of an archer as well.
-  const weapon = isBow(own) ? makeByName(PLAIN) : own;
+  const weapon = armsFor(character, [isBow(makeByName(own)) ? PLAIN : own, PLAIN]);
   return [weapon, ...ARMOUR.map(makeByName)].map((item) => lend(character, item, 'arms'));
 }
 

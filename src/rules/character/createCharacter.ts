@@ -80,7 +80,7 @@ function suitingArms(career: Career): readonly string[] {
 }
 
 /** The first of these weapons that the character can wield: a giant cannot use a knife. */
-function armsFor(entity: Entity, names: readonly string[]): ItemRecord {
+export function armsFor(entity: Entity, names: readonly string[]): ItemRecord {
   const arms = [...names, PLAIN_ARMS, ...Object.values(PLAIN_WEAPON)].map(makeByName);
   return arms.find((weapon) => wearRefusal(entity, weapon) === null) ?? arms[0]!;
 }
