@@ -1,6 +1,7 @@
 /** The ground outdoors. */
 
 import { GROUND } from '../core/codes/ground';
+import { CLIMATE } from '../core/codes/places';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
 import { isInDeepWater } from '../scenes/foes/spawnSearch';
@@ -38,6 +39,22 @@ export function roadHeight(world: Uses<'controller' | 'groundHeight'>, x: number
 /** Whether there is deep water at a point. False on bridges. */
 export const isDeepAt = (world: Uses<'controller' | 'groundHeight'>, x: number, z: number): boolean =>
   isInDeepWater(world.controller.scene, [x, roadHeight(world, x, z), z]);
+
+/**
+ * Whether water at this height belongs to the sea. Lakes lie as low, but have land on all sides; rivers and brooks lie
+ * higher.
+ */
+export function isSeaWater(
+  { controller, data, streamer }: Uses<'controller' | 'data' | 'streamer'>,
+  height: number,
+): boolean {
+  const { x, y } = streamer.current;
+  const isBesideSea = () =>
+    [-1, 0, 1].some((dx) =>
+      [-1, 0, 1].some((dy) => data.maps.getClimateIndex(x + dx, y + dy) === CLIMATE.Sea),
+    );
+  return controller.mode === 'exterior' && height <= 0 && isBesideSea();
+}
 
 /** The ground `metres` in front of the player. Null if it is under water. */
 export function dryGroundAhead(

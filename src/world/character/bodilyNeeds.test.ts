@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { WEATHER } from '../../land/weather/weather';
 import { makeByName } from '../../rules/items/makeItem';
@@ -82,5 +83,38 @@ it('a prisoner is fed, and no longer weak from hunger', () => {
   world.combat.isFed.answer('arena', () => true);
   needs.pass(60 * 60, 61 * 60);
   expect(isHungry()).toBe(false);
+  needs.end();
+});
+
+it.each([
+  { who: 'swims in a lake', y: -1.4, beside: CLIMATE.Woodlands, drinks: true },
+  { who: 'swims in a bay', y: -1.4, beside: CLIMATE.Sea, drinks: false },
+  { who: 'stands in a river near the coast', y: 3, grounded: true, beside: CLIMATE.Sea, drinks: true },
+  { who: 'sits in a boat', y: 0.1, beside: CLIMATE.Sea, drinks: false },
+])('a thirsty player who $who drinks: $drinks', ({ y, grounded = false, beside, drinks }) => {
+  const player = testCharacter();
+  const here = { x: 5, y: 5 };
+  const world = testWorld({
+    player,
+    clock: { ownMinutes: 0, worldMinutes: 0, hour: 12 },
+    body: { pos: [0, y, 0], eye: [0, y, 0], isPlayerSwimming: y < -1, grounded, groundKey: null },
+    controller: {
+      mode: 'exterior',
+      scene: { waterAt: () => 0, stage: { collider: { raycast: () => 0 } } },
+    },
+    sky: { environment: { air: WEATHER.sunny.air } },
+    climateHere: () => CLIMATE.Woodlands,
+    data: { maps: { getClimateIndex: (x) => (x === here.x ? CLIMATE.Woodlands : beside) } },
+    streamer: {
+      current: here,
+      pixelAt: () => here,
+      pixelTranslation: () => [0, 0, 0],
+      at: () => ({ ground: { tiles: new Uint8Array(1e5).fill(GROUND.Water) } }),
+    },
+  });
+  const needs = new BodilyNeeds(world);
+  switches.needs = 'boons';
+  needs.pass(0, 5 * 60);
+  expect(ensureSurvival(player, 300).thirst === 0).toBe(drinks);
   needs.end();
 });

@@ -5,7 +5,6 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { GROUND } from '../../core/codes/ground';
-import { CLIMATE } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
 import { seasonAt } from '../../land/weather/season';
 import { fallIn } from '../../land/weather/weather';
@@ -18,7 +17,7 @@ import { NEEDS_RULES, switches } from '../../rules/switches';
 import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { tileAt } from '../openGround';
+import { isSeaWater, tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import { isInShade } from './shade';
 
@@ -118,9 +117,10 @@ export class BodilyNeeds {
     const surface = controller.scene.waterAt(x, z);
     const wades = surface !== null && surface >= y + 0.15;
     if (controller.mode !== 'exterior') return wades;
-    // Rivers and brooks lie above sea level and run under bridges, so `waterAt` does not find them.
-    const isInRiver = body.groundKey === null && tileAt(this.world, x, z) === GROUND.Water;
-    return (wades || isInRiver) && this.world.climateHere() !== CLIMATE.Sea;
+    // Rivers and brooks lie above sea level and run under bridges, so `waterAt` does not find them. Players in a boat do
+    // not stand on the ground.
+    const isInRiver = body.grounded && body.groundKey === null && tileAt(this.world, x, z) === GROUND.Water;
+    return (wades || isInRiver) && !isSeaWater(this.world, y);
   }
 
   slept(hours: number): void {

@@ -1,7 +1,6 @@
 /** Casting a net: adds a usable thing to the water in front of the player, on a bank, a quay or a deck. */
 
 import { GROUND } from '../../core/codes/ground';
-import { CLIMATE } from '../../core/codes/places';
 import { facing, type MutableVec3 } from '../../core/units';
 import { catchOf } from '../../rules/crafts/catches';
 import { GentleHold } from '../../rules/crafts/minigames/gentle';
@@ -12,7 +11,7 @@ import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { tileAt } from '../openGround';
+import { isSeaWater, tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
@@ -113,7 +112,7 @@ export class Fishing {
 
   #cast(): void {
     const { world, work } = this;
-    const atSea = world.climateHere() === CLIMATE.Sea;
+    const atSea = isSeaWater(world, this.#level ?? world.body.pos[1]);
     this.#leave();
     work.gathering.begin({
       hand: readSetting('Gameplay', 'GentleHands')
