@@ -7,11 +7,12 @@ import { App, type AppStart, press, until, value } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
 
 const PROVINCE = path.resolve('build/province');
-/** Width, height and text size. Lengths scale with the screen, so a small and a wide one are enough. */
+/** Width, height and text size. Lengths scale with the screen, so a small and a wide one are enough, and a phone. */
 const SIZES = [
   [1024, 640, 1],
   [1024, 640, 1.4],
   [1720, 800, 1],
+  [412, 860, 1],
 ] as const;
 
 /** The other sizes are tried in two of them: German has long words, and Japanese its own letters. */
@@ -47,11 +48,12 @@ function textFaults(): string[] {
     const range = document.createRange();
     range.selectNodeContents(node);
     const box = range.getBoundingClientRect();
-    const lists = [parent.closest('.places, .scrolled, .columns'), parent.closest('.body')];
-    const isScrolledAway = lists.some((list) => {
-      const edge = list?.getBoundingClientRect();
-      return edge && (box.top < edge.top || box.bottom > edge.bottom);
-    });
+    let isScrolledAway = false;
+    for (let list: HTMLElement | null = parent; list && list !== top; list = list.parentElement) {
+      if (!['auto', 'scroll'].includes(getComputedStyle(list).overflowY)) continue;
+      const edge = list.getBoundingClientRect();
+      isScrolledAway ||= box.top < edge.top || box.bottom > edge.bottom;
+    }
     if (!text || box.width === 0 || isScrolledAway || !parent.checkVisibility()) continue;
     const frames = ['button, label', '.window, .art-window, .told, .quick-wheel, .home'];
     const isCut = frames.some((selector) => {
@@ -122,6 +124,7 @@ test('the windows of the world are readable in both skins, all sizes and languag
       [3840, 2160, 1],
       [960, 544, 1.4],
       [800, 600, 1.4],
+      [412, 860, 1],
     ] as const) {
       await value(page, `enlarge(${letters})`);
       const screen = { width, height, deviceScaleFactor: 1, mobile: false };

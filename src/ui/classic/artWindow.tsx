@@ -43,7 +43,23 @@ export function useWindowImage(name: string | null): string | null | undefined {
   return image;
 }
 
-/** A window in the player's skin. The enhanced one also replaces a classic one whose image the data folder lacks. */
+/** On narrower screens the letters on the images would be too small to read. */
+const TOO_NARROW = '(width < 480px)';
+
+function useFitsArt(): boolean {
+  const [fits, setFits] = useState(() => !matchMedia(TOO_NARROW).matches);
+  useEffect(() => {
+    const stop = new AbortController();
+    matchMedia(TOO_NARROW).addEventListener('change', ({ matches }) => setFits(!matches), stop);
+    return () => stop.abort();
+  }, []);
+  return fits;
+}
+
+/**
+ * A window in the player's skin. The enhanced one also replaces a classic one whose image the data folder lacks, or the
+ * screen is too narrow for.
+ */
 export function SkinWindow(props: {
   /** The classic window's image. */
   readonly art: string;
@@ -53,7 +69,9 @@ export function SkinWindow(props: {
   readonly window: LookWindow;
   readonly isClassic?: boolean;
 }) {
-  const { art, classic, enhanced, isClassic = lookOf(props.window) === 'classic' } = props;
+  const { art, classic, enhanced } = props;
+  const fitsArt = useFitsArt();
+  const isClassic = fitsArt && (props.isClassic ?? lookOf(props.window) === 'classic');
   const image = useWindowImage(isClassic ? art : null);
   useEffect(() => {
     // In the enhanced skin nothing else has loaded the folder's fonts.
