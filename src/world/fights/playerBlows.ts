@@ -24,7 +24,7 @@ import type { Uses } from '../uses';
 import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
 
-/** Metres from the camera to the start of a blow. */
+/** Metres from the eye to the start of a blow. */
 const ARM_M = 0.4;
 const DEGREES = 180 / Math.PI;
 /** Range in metres within which a shot can be aimed at a bystander. */
@@ -98,12 +98,12 @@ export class PlayerBlows {
 
   /** The opponent in the view direction, whatever else the crosshair names. */
   rivalAhead(reach: number): Creature | null {
-    const { control, controller } = this.world;
-    const { position } = control.camera;
-    let nearest = controller.scene.stage.collider.raycast(position, control.look, reach + ARM_M);
+    const { body, control, controller } = this.world;
+    const { eye } = body;
+    let nearest = controller.scene.stage.collider.raycast(eye, control.look, reach + ARM_M);
     let found: Creature | null = null;
     for (const rival of this.#rivals()) {
-      const away = meetsBody(position, control.look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
+      const away = meetsBody(eye, control.look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
       if (away >= nearest) continue;
       nearest = away;
       found = rival;
@@ -115,9 +115,9 @@ export class PlayerBlows {
   markWithin(reach: number): Creature | null {
     const rival = this.rivalAhead(reach);
     if (rival) return rival;
-    const { control, controller } = this.world;
+    const { body, control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
-    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM_M, collider);
+    const aim = things.aimedAt(body.eye, control.look, reach + ARM_M, collider);
     if (aim?.thing.kind !== 'person' && aim?.thing.kind !== 'sleeper') return null;
     const [x, , z] = aim.thing.position;
     const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
@@ -130,8 +130,8 @@ export class PlayerBlows {
     const { stage } = this.fights;
     if (!stage) return;
     const { world } = this;
-    const { control, controller } = world;
-    const eye = control.camera.position;
+    const { body, control, controller } = world;
+    const { eye } = body;
     const hit = stage.collider.raycastHit(eye, control.look, reach);
     const jolt = getPref('techniqueMotion');
     if (!Number.isFinite(hit.dist)) {
@@ -151,10 +151,14 @@ export class PlayerBlows {
     world.events.wallStruck.emit(reach);
   }
 
-  /** The point `metres` in front of the camera, shifted in third person. */
+  /**
+   * The point `metres` in front of the player's eye, shifted in third person. The camera may be behind the player when
+   * an item is used.
+   */
   pointInFront(metres: number): MutableVec3 {
-    const { look, camera } = this.world.control;
-    const point = pointAlong(camera.position, look, metres);
+    const { body, control } = this.world;
+    const { look, camera } = control;
+    const point = pointAlong(body.eye, look, metres);
     const [right, up] = this.arm.beside;
     shiftPoint(point, Math.cos(camera.yaw) * right, up, -Math.sin(camera.yaw) * right);
     return point;

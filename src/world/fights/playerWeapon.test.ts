@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { equipItem } from '../../rules/items/equip';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
+import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
 import { input } from '../../systems/input/input';
 import { testWorld } from '../testWorld';
@@ -17,8 +18,8 @@ vi.mock('./ownArms', () => ({
 
 afterEach(() => void vi.restoreAllMocks());
 
-/** Holds the attack button for a second. Returns the number of blows and shots. */
-function attack(name: string, hangsFromFrame: number): number {
+/** The hands of a player who looks north, with the camera at `cameraZ`. */
+function armed(stage: object | null, cameraZ = 0, name = 'Iron:Dagger') {
   const player = testCharacter({ items: [makeByName(name), makeArrows(9)] });
   equipItem(player, player.items[0]!);
   const climber: { grip: object | null } = { grip: null };
@@ -27,7 +28,7 @@ function attack(name: string, hangsFromFrame: number): number {
     body: { pos: [0, 0, 0], eye: [0, 1.7, 0], velocity: [0, 0, 0], grounded: true },
     canvas: { width: 16, height: 9 },
     control: {
-      camera: { position: [0, 1.7, 0], yaw: 0, pitch: 0 },
+      camera: { position: [0, 1.7, cameraZ], yaw: 0, pitch: 0 },
       look: [0, 0, 1],
       bob: { right: 0, up: 0 },
       climber: climber as never,
@@ -39,7 +40,12 @@ function attack(name: string, hangsFromFrame: number): number {
     sky: { environment: { submerged: false } },
   });
   world.sea.atGuns.answer('gunDeck', () => false);
-  const weapon = new PlayerWeapon(world, { stage: null, player: {} } as unknown as OwnFight);
+  return { weapon: new PlayerWeapon(world, { stage, player: {} } as unknown as OwnFight), climber };
+}
+
+/** Holds the attack button for a second. Returns the number of blows and shots. */
+function attack(name: string, hangsFromFrame: number): number {
+  const { weapon, climber } = armed(null, 0, name);
   weapon.arm.toggle();
   const update = vi.spyOn(weapon.arm, 'update');
   let frame = 0;
@@ -60,4 +66,10 @@ test.each(['Iron:Dagger', 'Short Bow'])('%s: no attacks with both hands on a led
 
 test('a bow that is drawn when the player catches a ledge does not shoot', () => {
   expect(attack('Short Bow', 80)).toBe(0);
+});
+
+test("in third person, an item's spell starts in front of the player, not of the camera", () => {
+  const releaseSpell = vi.fn();
+  armed({ releaseSpell }, -3).weapon.releaseSpell(spellOf(5)!);
+  expect(releaseSpell.mock.calls[0]![3]).toEqual([0, 1.7, 0.6]);
 });

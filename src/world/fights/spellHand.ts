@@ -23,7 +23,7 @@ export const CAST_REFUSALS = {
   held: 'combat.held',
   tooCostly: 'combat.notEnoughMagic',
 };
-/** Range of touch spells, and distance from the camera to where a spell starts, in metres. */
+/** Range of touch spells, and distance from the eye to where a spell starts, in metres. */
 const TOUCH_RANGE_M = 2.6;
 const HAND_DISTANCE_M = 0.6;
 

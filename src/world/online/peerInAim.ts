@@ -1,4 +1,4 @@
-/** The player in front of the camera: target of spells, and of commands without a name. */
+/** The player whom this one looks at: target of spells, and of commands without a name. */
 
 import { meetsBody } from '../../combat/missiles';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -11,18 +11,17 @@ const EXTRA_RADIUS_M = 0.25;
 
 /** The nearest player within `reach` metres, or null. Walls block the view. */
 export function peerInAim(
-  { control, controller }: Pick<WorldRuntime, 'control' | 'controller'>,
+  { body: { eye }, control, controller }: Pick<WorldRuntime, 'body' | 'control' | 'controller'>,
   client: RareziSessionClient,
   reach: number,
 ): PeerRecord | null {
-  const { position } = control.camera;
-  let nearest = controller.scene.stage.collider.raycast(position, control.look, reach);
+  let nearest = controller.scene.stage.collider.raycast(eye, control.look, reach);
   let found: PeerRecord | null = null;
   for (const peer of client.peers.values()) {
     const { feet, height } = peer;
     if (!feet || !client.reachesPeer(peer.id)) continue;
     const body = { feet, height, radius: PEER_RADIUS };
-    const away = meetsBody(position, control.look, Math.min(nearest, reach), body, EXTRA_RADIUS_M);
+    const away = meetsBody(eye, control.look, Math.min(nearest, reach), body, EXTRA_RADIUS_M);
     if (away >= nearest) continue;
     nearest = away;
     found = peer;
