@@ -14,12 +14,19 @@ test.each([
     by: [-30, 4, 30],
   },
   { marker: { name: PORTAL_MARKER, portal: 'exit', teleporterKey: 'way' }, taken: true, by: [30, -4, -30] },
+  {
+    marker: { name: PORTAL_MARKER, portal: 'exit', teleporterKey: 'way' },
+    companionIsDown: true,
+    taken: true,
+    by: null,
+  },
   { marker: { name: PORTAL_MARKER, portal: 'exit', teleporterKey: 'gone' }, taken: true, by: null },
   { marker: { name: 'door', portal: 'exit', teleporterKey: 'way' }, taken: false, by: null },
-] as const)('walking into $marker moves the player by $by', ({ marker, taken, by }) => {
+])('walking into $marker moves the player by $by', ({ marker, companionIsDown = false, taken, by }) => {
   const stepBy = vi.fn(async () => {});
   const world = testWorld({
     stepBy,
+    mayLeave: () => !companionIsDown,
     playAt: () => {},
     body: { pos: [11, 1, 0.5] },
     origin: { register: () => () => {} },

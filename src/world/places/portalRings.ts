@@ -208,6 +208,8 @@ export class PortalRings implements PositionHolder {
   /** Moves the player by `way`, which keeps their offset from the ring. */
   async #teleport(way: Vec3): Promise<void> {
     const { world } = this;
+    // A wounded companion would be lost.
+    if (!world.mayLeave()) return;
     this.#isPassing = true;
     try {
       world.playAt(SOUND.SpellShock, world.body.pos, 0.5);
