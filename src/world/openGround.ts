@@ -9,6 +9,8 @@ import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
 const TILE_INDEX_BITS = 0x3f;
+/** In which water is looked for. */
+const DIRECTIONS = 8;
 /** Metres above the water that are higher than every bridge. */
 const ABOVE_BRIDGES_M = 5;
 
@@ -23,6 +25,23 @@ export function tileAt({ streamer }: Uses<'streamer'>, x: number, z: number): nu
     Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
   const tiles = streamer.at(pixel.x, pixel.y)?.ground?.tiles;
   return (tiles?.[tileIndex(tile(x - corner[0]), tile(z - corner[2]))] ?? GROUND.Grass) & TILE_INDEX_BITS;
+}
+
+/** Whether there is water within some metres of the player: the sea, a lake, or a river, which lies above sea level. */
+export function isByWater(
+  world: Uses<'body' | 'controller' | 'groundHeight' | 'streamer'>,
+  metres: number,
+): boolean {
+  const [x, , z] = world.body.pos;
+  const isWet = (px: number, pz: number) =>
+    (world.controller.scene.waterAt(px, pz) ?? -Infinity) > world.groundHeight(px, pz) ||
+    tileAt(world, px, pz) === GROUND.Water;
+  for (let away = 0; away <= metres; away += TILE_METRES / 2)
+    for (let turn = 0; turn < DIRECTIONS; turn++) {
+      const [east, , north] = facing((turn * 2 * Math.PI) / DIRECTIONS);
+      if (isWet(x + east * away, z + north * away)) return true;
+    }
+  return false;
 }
 
 /** Height of the ground, or above water that of the bridge or pier there. Decks of boats do not count. */

@@ -12,6 +12,7 @@ import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isNearTown } from '../fights/fights';
 import { playTool } from '../handSounds';
+import { isByWater } from '../openGround';
 import type { WorldQuests } from '../quests/worldQuests';
 import { isAfloat } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
@@ -38,18 +39,6 @@ export function goForaging(
     switches.spades = isActive('foraging');
   };
   sellSpades();
-  const byWater = () => {
-    const { scene } = world.controller;
-    const [x, , z] = world.body.pos;
-    return [0, 1, 2, 3].some((quarter) => {
-      const [px, pz] = [
-        x + Math.sin((quarter * Math.PI) / 2) * WATER_RANGE_M,
-        z + Math.cos((quarter * Math.PI) / 2) * WATER_RANGE_M,
-      ];
-      const surface = scene.waterAt(px, pz);
-      return surface !== null && surface > world.groundHeight(px, pz);
-    });
-  };
   world.crafts.useTool.answer('foraging', (item) => {
     const { player, clock, controller } = world;
     const fletched = fletchArrows(item, player.items);
@@ -68,7 +57,7 @@ export function goForaging(
       inTown: isTown(type) && isNearTown(world),
       inOpen: inMine || (controller.mode === 'exterior' && hasGround),
       foesNear: fights.enemiesNearby,
-      byWater: byWater(),
+      byWater: isByWater(world, WATER_RANGE_M),
     };
     const refusal = forageRefusal(player, tool, site);
     const why = refusal === null ? hoursRefusal(world) : t(`forage.refuse.${refusal}`);
