@@ -10,6 +10,7 @@ import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
 import relic from '../../../data/quests/classic/R0C60Y24.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
+import pirates from '../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
 import { type Play, start } from './testQuest';
 
 /** Only the logic of a shipped quest; its messages are replaced by their numbers. */
@@ -136,6 +137,18 @@ end quest
       [rest(24), ''],
       [live(3), ''],
       [rest(5), '1x_vampleader'],
+    ],
+  },
+
+  'sends pirates who withdrew to players who wake up a day later': {
+    logic: logicOf(pirates).replace(/( _noBuff_)+(?= _gotYou_)/, ''),
+    circumstances: { people: '' },
+    steps: [
+      [begin, '1013 5x_warrior 5x_ally'],
+      [(play) => Array.from({ length: 5 }, () => play.kill('_warrior')), '1016 5x_warrior 1x_healer'],
+      [live(1), ''],
+      [rest(30), '2x_warrior'],
+      [rest(24), 'lost'],
     ],
   },
 
