@@ -56,6 +56,17 @@ test('Enter in the launcher starts the game, which finds its data, its storage a
       (await value<boolean>(launcher.page, '!document.querySelector("#play").disabled')) || undefined,
   );
   expect(await text(launcher, '#files')).toContain(PROVINCE);
+  // A small screen, or a larger one with everything enlarged.
+  await launcher.page.send('Emulation.setDeviceMetricsOverride', {
+    width: 640,
+    height: 400,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  const edge = 'document.querySelector("#play").getBoundingClientRect()';
+  expect(await value<boolean>(launcher.page, `${edge}.right <= innerWidth && ${edge}.bottom <= 400`)).toBe(
+    true,
+  );
   await press(launcher.page, 'Enter');
 
   const game = await app.window('game');
