@@ -21,6 +21,8 @@ export const WALK_ARRIVE_M = 0.45;
 /** How far ahead a foe checks for ground, and the maximum drop in metres. */
 export const FALL_CHECK_AHEAD = 0.8;
 export const FALL_CHECK_DROP = 2.4;
+/** Metres after which the ground is taken for granted: farther than a foe runs until it looks again. */
+const GROUND_M = 5;
 
 /**
  * Height below the body's centre and distance of the obstacle check; and the distance that must be free on a
@@ -133,11 +135,27 @@ export function isFree(body: Steered, yaw: number, distance: number, field: Batt
     climbs = walks && canClimb(dist, distance + radius, feet[1], field);
     if (!climbs) return false;
   }
-  if (climbs || !walks) return true;
-  from[0] = feet[0] + sin * (radius + FALL_CHECK_AHEAD);
-  from[1] = feet[1] + 0.7;
-  from[2] = feet[2] + cos * (radius + FALL_CHECK_AHEAD);
-  return Number.isFinite(collider.raycast(from, DOWN, FALL_CHECK_DROP + 0.7));
+  if (climbs) return true;
+  return hasGround(body, yaw, distance, field);
+}
+
+/** Whether a walking body meets no drop for some metres. */
+export function hasGround(body: Steered, yaw: number, distance: number, field: Battlefield): boolean {
+  if (body.flies || body.swims) return true;
+  const { feet, radius } = body;
+  way[0] = Math.sin(yaw);
+  way[2] = Math.cos(yaw);
+  from[0] = feet[0];
+  from[2] = feet[2];
+  const end = Math.min(distance, GROUND_M);
+  let floor = feet[1];
+  let next = radius + FALL_CHECK_AHEAD;
+  for (let at = next; ; at += next) {
+    floor = floorAt(at, floor - FALL_CHECK_DROP, floor + MAX_STEP_HEIGHT + next * STEEPEST, field);
+    if (Number.isNaN(floor)) return false;
+    if (at >= end) return true;
+    next = FALL_CHECK_AHEAD;
+  }
 }
 
 const DOWN: Vec3 = [0, -1, 0];
@@ -163,7 +181,8 @@ export class Detour {
   choose(body: Steered, wanted: number, seconds: number, field: Battlefield, isKnown: boolean): number {
     this.#left -= seconds;
     this.#sideLeft -= seconds;
-    if (this.#left > 0 && (this.#wasHeld || !isKnown)) return this.#yaw;
+    const isDetour = this.#left > 0 && (this.#wasHeld || !isKnown);
+    if (isDetour && hasGround(body, this.#yaw, 0, field)) return this.#yaw;
     // The rays of `isFree` pass under tables and rails, which stop the body.
     const isSlow = Math.hypot(body.velX, body.velZ) < HELD.speed;
     this.#heldFor = body.collidedSides && isSlow ? this.#heldFor + seconds : 0;

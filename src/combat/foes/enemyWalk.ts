@@ -6,7 +6,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Entity } from '../../rules/entity';
 import type { Battlefield, Fighter } from '../battlefield';
 import { FoeBody } from './enemyBody';
-import { enemyMoveSpeed, MOVE_YAW_GATE_DEG, turnTowards, withinYaw } from './enemySteering';
+import { enemyMoveSpeed, hasGround, MOVE_YAW_GATE_DEG, turnTowards, withinYaw } from './enemySteering';
 import { FoeWay } from './enemyWay';
 
 /** Speed factors for stepping back and for circling. */
@@ -64,17 +64,15 @@ export class FoeWalker extends FoeBody {
 
   /** Goes towards a place; `share` is a factor on its speed. */
   protected goTo(seconds: number, place: Vec3, share: number, field: Battlefield): void {
-    const next = this.#way.next(place, seconds, field);
-    const yaw = this.#way.freeYaw(this.yawTo(next), seconds, field);
+    const yaw = this.#way.yawTo(place, seconds, field);
+    this.#run(seconds, yaw, share, this.#riseTo(place, yaw, field), field);
+  }
+
+  /** Turns first: on the way round, it would run off the edge that it turns away from. */
+  #run(seconds: number, yaw: number, share: number, rise: number, field: Battlefield): void {
     this.yaw = turnTowards(this.yaw, yaw, seconds);
     if (withinYaw(this.yaw, yaw, MOVE_YAW_GATE_DEG)) {
-      this.drive(
-        seconds,
-        this.yaw,
-        enemyMoveSpeed(this.entity) * share,
-        this.#riseTo(place, yaw, field),
-        field,
-      );
+      this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity) * share, rise, field);
     } else this.stop(seconds);
   }
 
@@ -101,15 +99,16 @@ export class FoeWalker extends FoeBody {
   protected circle(seconds: number, { feet }: Fighter, field: Battlefield): void {
     const towards = this.yawTo(feet);
     this.turnTo(feet, seconds);
-    if (this.collidedSides) this.#aside = -this.#aside;
     const near = clamp((this.distanceTo(feet) - WAITING_RING) / 1.2, -1, 1);
     const yaw = towards + this.#aside * (Math.PI / 2) * (1 - near * 0.8);
-    this.drive(seconds, yaw, enemyMoveSpeed(this.entity) * PACE.around, 0, field);
+    const free = hasGround(this, yaw, 0, field);
+    if (!free || this.collidedSides) this.#aside = -this.#aside;
+    if (free) this.drive(seconds, yaw, enemyMoveSpeed(this.entity) * PACE.around, 0, field);
+    else this.stop(seconds, field);
   }
 
   protected runFrom(seconds: number, { feet }: Fighter, field: Battlefield): void {
     const away = this.#way.freeYaw(this.yawTo(feet) + Math.PI, seconds, field);
-    this.yaw = turnTowards(this.yaw, away, seconds);
-    this.drive(seconds, this.yaw, enemyMoveSpeed(this.entity), 0, field);
+    this.#run(seconds, away, 1, 0, field);
   }
 }

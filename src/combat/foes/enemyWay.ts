@@ -31,7 +31,7 @@ export class FoeWay {
   }
 
   /** The next waypoint. */
-  next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
+  #towards(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
     this.#untilSearch -= seconds;
     if (this.#untilSearch <= 0) {
       this.#untilSearch = SEARCH_INTERVAL_S * (0.8 + field.random() * 0.4);
@@ -68,8 +68,16 @@ export class FoeWay {
     this.#count = field.ways.findWay(feet, goal, this.#corners);
   }
 
-  /** The free yaw that is closest to `yaw`. On a known path it is `yaw`, unless something holds the body. */
-  freeYaw(yaw: number, seconds: number, field: Battlefield): number {
+  /** The yaw to take towards a place. On a known way all is free, unless something holds the body. */
+  yawTo(place: Vec3, seconds: number, field: Battlefield): number {
+    const { feet } = this.body;
+    const next = this.#towards(place, seconds, field);
+    const yaw = yawOf(next[0] - feet[0], next[2] - feet[2]);
     return this.#detour.choose(this.body, yaw, seconds, field, this.#straight || this.#at < this.#count);
+  }
+
+  /** The free yaw that is closest to `yaw`. */
+  freeYaw(yaw: number, seconds: number, field: Battlefield): number {
+    return this.#detour.choose(this.body, yaw, seconds, field, false);
   }
 }

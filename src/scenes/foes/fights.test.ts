@@ -385,6 +385,44 @@ describe('a foe', () => {
     expect(pass(15, () => log.length > 0)).toBeLessThan(15);
   });
 
+  it('comes over the bridge, not into the canal, and does not flee or step back off the quay', () => {
+    const quays: [Vec3, Vec3][] = [
+      [
+        [-30, -1, -20],
+        [30, 0, 3],
+      ],
+      [
+        [4, -1, 3],
+        [7, 0, 5.5],
+      ],
+      [
+        [-30, -1, 5.5],
+        [30, 0, 12],
+      ],
+    ];
+    const onQuay = (id: number, z: number) => {
+      const fight = testFight(5, quays);
+      fight.stage.stage.collider.removeBucket('floor');
+      const { ai } = fight.add(id, 0, z);
+      ai.struckBy(fight.player, 0, fight.stage);
+      return { ...fight, ai };
+    };
+    const orc = onQuay(FOE.Orc, 10);
+    expect(orc.pass(25, () => orc.log.length > 0)).toBeLessThan(25);
+
+    const thief = onQuay(FOE.Thief, 10);
+    thief.player.feet[2] = 7;
+    thief.pass(1);
+    thief.ai.panic(thief.player);
+    thief.pass(5);
+    const archer = onQuay(FOE.Archer, 10.5);
+    for (const z of [6, 7, 8, 9]) {
+      archer.player.feet[2] = z;
+      archer.pass(1);
+    }
+    expect([thief.ai.feet[1], archer.ai.feet[1]]).toEqual([0, 0]);
+  });
+
   it('goes up stairs', () => {
     const steps = Array.from({ length: 12 }, (_, step): [Vec3, Vec3] => [
       [-1, 0, -20],
