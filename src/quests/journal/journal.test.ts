@@ -202,6 +202,28 @@ clicked npc _friend_
     expect(timeLeftOf(quest)).toBeNull();
   });
 
+  it('finds the deadline for the way back, although the one for the way there does not count any more', () => {
+    const { quest, click } = start(`Clock _there_ 1.00:00
+Clock _back_ 2.00:00
+
+start timer _there_
+
+variable _there_
+variable _back_
+
+_late_ task:
+when _back_
+when _there_ and not _given_
+end quest
+
+_given_ task:
+clicked npc _friend_
+start timer _back_
+`);
+    click('_friend');
+    expect(timeLeftOf(quest)).toBe(2880);
+  });
+
   it('lists active, ended and hidden quests, with deadlines', () => {
     const { engine, quest } = running();
     const shown = (hidden: readonly string[]) =>

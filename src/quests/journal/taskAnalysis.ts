@@ -49,16 +49,22 @@ export function taskSummary(quest: Quest, symbol: string, { alone = false } = {}
   return { types, lowers, settles: types.has('EndQuest') };
 }
 
-const termsOf = (task: QuestTask): readonly Evaluation[] =>
-  task.conditions.flatMap(({ fields }) => {
+/** The terms of each `when` line. Any one line can set the task. */
+const linesOf = (task: QuestTask): readonly (readonly Evaluation[])[] =>
+  task.conditions.map(({ fields }) => {
     const terms = fields['expression'];
     return Array.isArray(terms)
       ? terms.filter((term): term is Evaluation => typeof term === 'object' && 'op' in term)
       : [];
   });
 
+const termsOf = (task: QuestTask): readonly Evaluation[] => linesOf(task).flat();
+
+const names = (terms: readonly Evaluation[], symbol: string, positive = false) =>
+  terms.some(({ op, task: other }) => other === symbol && !(positive && op.endsWith('not')));
+
 const refersTo = (task: QuestTask, symbol: string, positive = false) =>
-  termsOf(task).some(({ op, task: other }) => other === symbol && !(positive && op.endsWith('not')));
+  names(termsOf(task), symbol, positive);
 
 /** Whether the task with a resource's symbol has statements or is used by others. */
 export function taskIsUsed(quest: Quest, resource: { readonly symbol: string }): boolean {
@@ -95,9 +101,9 @@ export function clockIsDeadline(quest: Quest, clock: string): boolean {
 /** Whether the player has already done what this clock limits, so that its end has no effect. */
 function isInTime(quest: Quest, clock: string): boolean {
   if (taskSummary(quest, clock).settles) return false;
-  const waiting = [...quest.tasks.values()].filter((task) => refersTo(task, clock, true));
-  return waiting.every((task) =>
-    termsOf(task).some(({ op, task: deed }) => /^(when|and) not$/.test(op) && quest.isSet(deed)),
+  const waiting = [...quest.tasks.values()].flatMap(linesOf).filter((terms) => names(terms, clock, true));
+  return waiting.every((terms) =>
+    terms.some(({ op, task: deed }) => /^(when|and) not$/.test(op) && quest.isSet(deed)),
   );
 }
 
