@@ -37,7 +37,7 @@ afterEach(async () => {
 function textFaults(): string[] {
   const top =
     document.querySelector('.layer:not([inert]) :is(.window, .art-window, .told, .quick-wheel)') ??
-    document.querySelector('.home');
+    document.querySelector('.home, .hud');
   if (!top) return ['nothing is there'];
   const found: string[] = [];
   const texts: { text: string; lines: readonly DOMRect[] }[] = [];
@@ -148,6 +148,28 @@ test('the windows of the world are readable in both skins, all sizes and languag
   // The fastest of several: the first one also loads images.
   expect([...took].filter(([, ms]) => ms > 50)).toEqual([]);
 }, 600_000);
+
+test('the texts over the world do not cover each other, however large they are', async () => {
+  const { page } = await start({ query: 'lab=hud' });
+  // Most of its letters are outside the compass.
+  await value(page, 'document.querySelector(".compass-card").hidden = true');
+  const faults: string[] = [];
+  for (const [width, height] of [
+    [412, 860],
+    [640, 480],
+    [960, 544],
+    [1720, 800],
+  ] as const) {
+    const screen = { width, height, deviceScaleFactor: 1, mobile: false };
+    await page.send('Emulation.setDeviceMetricsOverride', screen);
+    for (const scale of [1, 1.6]) {
+      await value(page, `document.documentElement.style.setProperty('--hud-scale', ${scale})`);
+      const found = await value<string[]>(page, `(${textFaults})()`);
+      faults.push(...found.map((fault) => `${width} × ${scale}: ${fault}`));
+    }
+  }
+  expect(faults).toEqual([]);
+});
 
 test('a setting changed by keyboard works at once and is kept after a restart', async () => {
   const { app, page } = await start({});

@@ -29,7 +29,7 @@ export function show(stage: HTMLElement): void {
   const friend = { kind: 'member', race: 'nord', gender: 'female', face: 2 } as const;
   const guard = { kind: 'resident', race: 'breton', gender: 'male', face: 0, residentFace: 26 } as const;
   const party = [
-    { ...friend, id: 'a', name: 'Ingrid', health: 0.8, leads: true },
+    { ...friend, id: 'a', name: 'Ingrid Northham', health: 0.8, leads: true },
     { ...guard, id: 'b', name: 'Aldric Wynn', health: 0, note: t('company.down') },
   ];
   const before = performance.now();
