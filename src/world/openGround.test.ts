@@ -2,22 +2,24 @@ import { expect, it } from 'vitest';
 import { GROUND } from '../core/codes/ground';
 import { TILE_COUNT, tileIndex } from '../core/groundGrid';
 import { TILE_METRES } from '../core/units';
-import { isByWater } from './openGround';
+import { dryGroundAhead, isByWater } from './openGround';
 import { testWorld } from './testWorld';
 
 it.each([
-  { where: 'on the bank of a river in the hills', height: 50, river: 2, isBeside: true },
+  { where: 'on the bank of a river in the hills', height: 50, river: 1, isBeside: true },
   { where: 'far from that river', height: 50, river: 9, isBeside: false },
   { where: 'on the shore', height: -1, isBeside: true },
-])('a net can be cast $where: $isBeside', ({ height, river, isBeside }) => {
+])('a net, but no campfire, goes into the water $where: $isBeside', ({ height, river, isBeside }) => {
   const here = { x: 5, y: 5 };
   const tiles = new Uint8Array(TILE_COUNT).fill(GROUND.Grass);
   if (river) for (let row = 0; row < 9; row++) tiles[tileIndex(river, row)] = GROUND.Water;
   const world = testWorld({
     body: { pos: [TILE_METRES / 2, height, TILE_METRES * 4] },
+    control: { camera: { yaw: Math.PI / 2 } },
     controller: { scene: { waterAt: () => 0 } },
     groundHeight: () => height,
     streamer: { pixelAt: () => here, pixelTranslation: () => [0, 0, 0], at: () => ({ ground: { tiles } }) },
   });
   expect(isByWater(world, 12)).toBe(isBeside);
+  expect(dryGroundAhead(world, TILE_METRES) === null).toBe(isBeside);
 });

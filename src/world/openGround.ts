@@ -27,19 +27,21 @@ export function tileAt({ streamer }: Uses<'streamer'>, x: number, z: number): nu
   return (tiles?.[tileIndex(tile(x - corner[0]), tile(z - corner[2]))] ?? GROUND.Grass) & TILE_INDEX_BITS;
 }
 
-/** Whether there is water within some metres of the player: the sea, a lake, or a river, which lies above sea level. */
+/** Whether there is water at a point outdoors: the sea, a lake, or a river, which lies above sea level. */
+const isWetAt = (world: Uses<'controller' | 'groundHeight' | 'streamer'>, x: number, z: number): boolean =>
+  (world.controller.scene.waterAt(x, z) ?? -Infinity) > world.groundHeight(x, z) ||
+  tileAt(world, x, z) === GROUND.Water;
+
+/** Whether there is water within some metres of the player. */
 export function isByWater(
   world: Uses<'body' | 'controller' | 'groundHeight' | 'streamer'>,
   metres: number,
 ): boolean {
   const [x, , z] = world.body.pos;
-  const isWet = (px: number, pz: number) =>
-    (world.controller.scene.waterAt(px, pz) ?? -Infinity) > world.groundHeight(px, pz) ||
-    tileAt(world, px, pz) === GROUND.Water;
   for (let away = 0; away <= metres; away += TILE_METRES / 2)
     for (let turn = 0; turn < DIRECTIONS; turn++) {
       const [east, , north] = facing((turn * 2 * Math.PI) / DIRECTIONS);
-      if (isWet(x + east * away, z + north * away)) return true;
+      if (isWetAt(world, x + east * away, z + north * away)) return true;
     }
   return false;
 }
@@ -75,14 +77,13 @@ export function isSeaWater(
   return controller.mode === 'exterior' && height <= 0 && isBesideSea();
 }
 
-/** The ground `metres` in front of the player. Null if it is under water. */
+/** The ground `metres` in front of the player. Null if it is under water, also under that of a river. */
 export function dryGroundAhead(
-  world: Uses<'body' | 'control' | 'controller' | 'groundHeight'>,
+  world: Uses<'body' | 'control' | 'controller' | 'groundHeight' | 'streamer'>,
   metres: number,
 ): Vec3 | null {
-  const { body, control, controller } = world;
+  const { body, control } = world;
   const [east, , north] = facing(control.camera.yaw);
   const [x, z] = [body.pos[0] + east * metres, body.pos[2] + north * metres];
-  const ground = world.groundHeight(x, z);
-  return (controller.scene.waterAt(x, z) ?? -Infinity) > ground ? null : [x, ground, z];
+  return isWetAt(world, x, z) ? null : [x, world.groundHeight(x, z), z];
 }

@@ -18,7 +18,7 @@ export class Camp {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'control' | 'controller' | 'data' | 'drawn' | 'groundHeight' | 'renderer'
+      'body' | 'control' | 'controller' | 'data' | 'drawn' | 'groundHeight' | 'renderer' | 'streamer'
     >,
   ) {
     const { renderer, data, controller } = world;
