@@ -2,7 +2,7 @@
 
 import type { PositionHolder } from '../core/floatingOrigin';
 import { clamp } from '../core/maths/scalar';
-import { facing, type Vec3 } from '../core/units';
+import { facing, type MutableVec3, type Vec3 } from '../core/units';
 import { Climber } from '../player/climber';
 import { HeadBob } from '../player/headBob';
 import type { MotorWish, PlayerMotor } from '../player/playerMotor';
@@ -41,6 +41,10 @@ export class PlayerControl implements PositionHolder {
   waves: (seconds: number) => number = () => 0;
   /** What `waves` returned last. */
   lift = 0;
+  /**
+   * Metres from the player's eye to the line through the crosshair: in third person, the camera is beside them.
+   */
+  readonly aside: MutableVec3 = [0, 0, 0];
   /** The player is paralysed, and can only look around. */
   isHeld = false;
   /** The player asks to run, with the key or the stick, even if they cannot. */
@@ -124,6 +128,12 @@ export class PlayerControl implements PositionHolder {
     const { yaw, pitch } = this.camera;
     const level = Math.cos(pitch);
     return [Math.sin(yaw) * level, Math.sin(pitch), Math.cos(yaw) * level];
+  }
+
+  /** Where the line through the crosshair passes the player. What they look at is on it, in the direction of `look`. */
+  get aimFrom(): Vec3 {
+    const { eye } = this.body;
+    return [eye[0] + this.aside[0], eye[1] + this.aside[1], eye[2] + this.aside[2]];
   }
 
   face(yaw: number): void {

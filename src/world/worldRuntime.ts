@@ -633,11 +633,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (!hands.strikesInstead()) hands.touch(aim.thing);
   }
 
-  /** From the player's eye: in third person, the camera is behind them when keys are read. */
+  /** Measured from the player: in third person, the camera is behind them when keys are read. */
   lookedAt(metres = LOOK_REACH_M): Aim | null {
-    const { body, control, controller } = this;
+    const { control, controller } = this;
     const { things, collider } = controller.scene.stage;
-    return things.aimedAt(body.eye, control.look, metres, collider);
+    return things.aimedAt(control.aimFrom, control.look, metres, collider);
   }
 
   #keepTownHours(): void {

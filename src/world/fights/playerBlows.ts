@@ -29,6 +29,8 @@ const ARM_M = 0.4;
 const DEGREES = 180 / Math.PI;
 /** Range in metres within which a shot can be aimed at a bystander. */
 export const SHOT_RANGE_M = 45;
+/** Metres up to which shots are not turned towards the crosshair: they would fly to the side. */
+const MIN_AIM_M = 2;
 /** Additional radius in metres at which a touch reaches an opponent. */
 const TOUCH_MARGIN_M = 0.25;
 /** More than any distance and angle count. */
@@ -98,12 +100,12 @@ export class PlayerBlows {
 
   /** The opponent in the view direction, whatever else the crosshair names. */
   rivalAhead(reach: number): Creature | null {
-    const { body, control, controller } = this.world;
-    const { eye } = body;
-    let nearest = controller.scene.stage.collider.raycast(eye, control.look, reach + ARM_M);
+    const { control, controller } = this.world;
+    const { aimFrom, look } = control;
+    let nearest = controller.scene.stage.collider.raycast(aimFrom, look, reach + ARM_M);
     let found: Creature | null = null;
     for (const rival of this.#rivals()) {
-      const away = meetsBody(eye, control.look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
+      const away = meetsBody(aimFrom, look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
       if (away >= nearest) continue;
       nearest = away;
       found = rival;
@@ -115,9 +117,9 @@ export class PlayerBlows {
   markWithin(reach: number): Creature | null {
     const rival = this.rivalAhead(reach);
     if (rival) return rival;
-    const { body, control, controller } = this.world;
+    const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
-    const aim = things.aimedAt(body.eye, control.look, reach + ARM_M, collider);
+    const aim = things.aimedAt(control.aimFrom, control.look, reach + ARM_M, collider);
     if (aim?.thing.kind !== 'person' && aim?.thing.kind !== 'sleeper') return null;
     const [x, , z] = aim.thing.position;
     const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
@@ -164,6 +166,21 @@ export class PlayerBlows {
     return point;
   }
 
+  /** Direction of a shot that starts at `from` and must hit what is at the crosshair: `mark`, a foe or a wall. */
+  directionFrom(from: Vec3, mark: Creature | null): Vec3 {
+    const { aside, aimFrom, look } = this.world.control;
+    const { stage } = this.fights;
+    if (!stage || !aside.some((part) => part !== 0)) return look;
+    let away = Math.min(SHOT_RANGE_M, stage.collider.raycast(aimFrom, look, SHOT_RANGE_M));
+    const foes = stage.fighters.filter(({ companion, ourSide }) => !companion && !ourSide);
+    for (const body of mark ? [...foes, mark] : foes)
+      away = Math.min(away, meetsBody(aimFrom, look, away, body, TOUCH_MARGIN_M));
+    const to = pointAlong(aimFrom, look, Math.max(away, MIN_AIM_M));
+    const way = [to[0] - from[0], to[1] - from[1], to[2] - from[2]] as const;
+    const length = Math.hypot(...way);
+    return [way[0] / length, way[1] / length, way[2] / length];
+  }
+
   /** Fires an arrow. */
   shoot(bow: ItemRecord, draw: number): void {
     const { world } = this;
@@ -171,11 +188,11 @@ export class PlayerBlows {
     const arrows = world.player.items.find(isArrow);
     if (!stage || !arrows) return;
     takeFromList(world.player.items, arrows, 1);
-    const { look } = world.control;
     const from = this.pointInFront(0.5);
+    const mark = this.markWithin(SHOT_RANGE_M);
+    const look = this.directionFrom(from, mark);
     from[1] -= 0.12;
     const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
-    const mark = this.markWithin(SHOT_RANGE_M);
     stage.shoot(player, from, aim, bow, draw);
     this.aimed.follow(stage, mark, (on) => this.land(on, bow, draw));
   }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Vec3 } from '../../core/units';
 import { equipItem } from '../../rules/items/equip';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
@@ -18,17 +19,22 @@ vi.mock('./ownArms', () => ({
 
 afterEach(() => void vi.restoreAllMocks());
 
-/** The hands of a player who looks north, with the camera at `cameraZ`. */
-function armed(stage: object | null, cameraZ = 0, name = 'Iron:Dagger') {
+const EYE = [0, 1.7, 0] as const;
+
+/** The hands of a player who looks north. */
+function armed(stage: object | null, camera: Vec3 = EYE, name = 'Iron:Dagger') {
+  const [x, y] = camera;
   const player = testCharacter({ items: [makeByName(name), makeArrows(9)] });
   equipItem(player, player.items[0]!);
   const climber: { grip: object | null } = { grip: null };
   const world = testWorld({
     player,
-    body: { pos: [0, 0, 0], eye: [0, 1.7, 0], velocity: [0, 0, 0], grounded: true },
+    body: { pos: [0, 0, 0], eye: [...EYE], velocity: [0, 0, 0], grounded: true },
     canvas: { width: 16, height: 9 },
     control: {
-      camera: { position: [0, 1.7, cameraZ], yaw: 0, pitch: 0 },
+      camera: { position: [...camera], yaw: 0, pitch: 0 },
+      aside: [x - EYE[0], y - EYE[1], 0],
+      aimFrom: [x, y, 0],
       look: [0, 0, 1],
       bob: { right: 0, up: 0 },
       climber: climber as never,
@@ -45,7 +51,7 @@ function armed(stage: object | null, cameraZ = 0, name = 'Iron:Dagger') {
 
 /** Holds the attack button for a second. Returns the number of blows and shots. */
 function attack(name: string, hangsFromFrame: number): number {
-  const { weapon, climber } = armed(null, 0, name);
+  const { weapon, climber } = armed(null, EYE, name);
   weapon.arm.toggle();
   const update = vi.spyOn(weapon.arm, 'update');
   let frame = 0;
@@ -68,8 +74,14 @@ test('a bow that is drawn when the player catches a ledge does not shoot', () =>
   expect(attack('Short Bow', 80)).toBe(0);
 });
 
-test("in third person, an item's spell starts in front of the player, not of the camera", () => {
+test("in third person, an item's spell starts in front of the player and flies to what is at the crosshair", () => {
   const releaseSpell = vi.fn();
-  armed({ releaseSpell }, -3).weapon.releaseSpell(spellOf(5)!);
-  expect(releaseSpell.mock.calls[0]![3]).toEqual([0, 1.7, 0.6]);
+  const foe = { feet: [0.55, 0, 10.5], height: 2, radius: 0.25 };
+  const stage = { releaseSpell, fighters: [foe], collider: { raycast: () => Infinity } };
+  armed(stage, [0.55, 1.85, -3]).weapon.releaseSpell(spellOf(5)!);
+  const [, , , from, way] = releaseSpell.mock.calls[0]!;
+  expect(from).toEqual([0, 1.7, 0.6]);
+  const seconds = (10 - from[2]) / way[2];
+  expect(from[0] + way[0] * seconds).toBeCloseTo(0.55);
+  expect(from[1] + way[1] * seconds).toBeCloseTo(1.85);
 });

@@ -29,6 +29,7 @@ function caster() {
     {} as WeaponRig,
     {
       pointInFront: () => [0, 0, 0],
+      directionFrom: () => [0, 0, 1],
       markWithin: () => null,
       aimed: { follow: () => {} },
     } as unknown as PlayerBlows,

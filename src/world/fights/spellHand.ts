@@ -108,8 +108,7 @@ export class SpellHand {
   #aim(spell: SpellRecord, way: 'cast' | 'releaseSpell'): void {
     const { stage, player } = this.fights;
     if (!stage) return;
-    const { control, others, clock } = this.world;
-    const { look } = control;
+    const { others, clock } = this.world;
     const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
@@ -120,7 +119,8 @@ export class SpellHand {
       if (pays()) this.blows.land(mark, spell);
       return;
     }
-    stage[way](player, target, spell, this.blows.pointInFront(HAND_DISTANCE_M), look);
+    const from = this.blows.pointInFront(HAND_DISTANCE_M);
+    stage[way](player, target, spell, from, this.blows.directionFrom(from, mark));
     if (isHostile(spell) && spell.rangeType === RANGE.target)
       this.blows.aimed.follow(stage, mark, (on) => this.blows.land(on, spell));
   }

@@ -166,8 +166,8 @@ export class HomeLife {
 
   #lookedAt(place: OwnPlace): ChosenPiece | null {
     const { house, ground } = place;
-    const { body, control } = this.world;
-    const { key } = ground.scene.stage.collider.raycastHit(body.eye, control.look, REACH);
+    const { control } = this.world;
+    const { key } = ground.scene.stage.collider.raycastHit(control.aimFrom, control.look, REACH);
     const piece = place.pieceOf(key);
     return (
       (piece && {

@@ -11,17 +11,18 @@ const EXTRA_RADIUS_M = 0.25;
 
 /** The nearest player within `reach` metres, or null. Walls block the view. */
 export function peerInAim(
-  { body: { eye }, control, controller }: Pick<WorldRuntime, 'body' | 'control' | 'controller'>,
+  { control, controller }: Pick<WorldRuntime, 'control' | 'controller'>,
   client: RareziSessionClient,
   reach: number,
 ): PeerRecord | null {
-  let nearest = controller.scene.stage.collider.raycast(eye, control.look, reach);
+  const { aimFrom } = control;
+  let nearest = controller.scene.stage.collider.raycast(aimFrom, control.look, reach);
   let found: PeerRecord | null = null;
   for (const peer of client.peers.values()) {
     const { feet, height } = peer;
     if (!feet || !client.reachesPeer(peer.id)) continue;
     const body = { feet, height, radius: PEER_RADIUS };
-    const away = meetsBody(eye, control.look, Math.min(nearest, reach), body, EXTRA_RADIUS_M);
+    const away = meetsBody(aimFrom, control.look, Math.min(nearest, reach), body, EXTRA_RADIUS_M);
     if (away >= nearest) continue;
     nearest = away;
     found = peer;
