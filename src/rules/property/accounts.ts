@@ -3,8 +3,9 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
+import { planCarryTransfer } from '../items/carry';
 import { type ItemRecord, mayPartWith } from '../items/item';
-import { makeByName } from '../items/makeItem';
+import { makeByName, makeGold } from '../items/makeItem';
 import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
 import { pay, servicePrice } from '../shops/services';
@@ -91,6 +92,21 @@ export function payWithLetters(customer: Entity, gold: number): boolean {
     if (taken) customer.gold += taken.value * countOf(taken);
   }
   return pay(customer, gold);
+}
+
+/**
+ * Pays at a bank what gold and letters allow. The rest of a letter goes to the account if the customer could not carry it
+ * away. Returns the part that is missing.
+ */
+export function payAtBank(customer: Entity, account: BankAccount, gold: number): number {
+  const letters = lettersOf(customer).length;
+  const paid = Math.min(gold, goldWithLetters(customer));
+  payWithLetters(customer, paid);
+  if (lettersOf(customer).length < letters && planCarryTransfer(customer, makeGold(1)).short) {
+    account.accountGold += customer.gold;
+    customer.gold = 0;
+  }
+  return gold - paid;
 }
 
 // --- Loans

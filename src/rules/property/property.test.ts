@@ -8,6 +8,7 @@ import {
   buyLetter,
   collectLoans,
   depositLetters,
+  payAtBank,
   payWithLetters,
   repay,
   settleEstate,
@@ -53,6 +54,19 @@ describe('a bank', () => {
     write(300);
     expect([payWithLetters(ada, 441), ada.gold, ada.items.length]).toEqual([false, 40, 2]);
     expect([payWithLetters(ada, 200), ada.gold, ada.items.length]).toEqual([true, 140, 1]);
+  });
+
+  it('keeps the rest of a large letter, which would be too heavy to carry', () => {
+    const rests = [5_000, 500_000].map((value) => {
+      const ada = testCharacter({ gold: 40, items: [{ ...makeByName('Letter of Credit'), value }] });
+      const account = accountOf([], 1);
+      expect(payAtBank(ada, account, 1_040)).toBe(0);
+      return [ada.gold, account.accountGold];
+    });
+    expect(rests).toEqual([
+      [4_000, 0],
+      [0, 499_000],
+    ]);
   });
 
   it('gives one loan with ten percent interest, collects an overdue one, and then lends again', () => {

@@ -23,7 +23,7 @@ import {
   letterPrice,
   lettersOf,
   maxLoan,
-  payWithLetters,
+  payAtBank,
   repay,
   withdraw,
 } from '../../rules/property/accounts';
@@ -196,15 +196,11 @@ export class Bank {
 
   // --- Houses and ships
 
-  #purse(): Purse {
+  #purse(account: BankAccount): Purse {
     const { player } = this.world;
     return {
       totalGold: () => goldWithLetters(player),
-      deductGold: (amount) => {
-        const paid = Math.min(amount, goldWithLetters(player));
-        payWithLetters(player, paid);
-        return amount - paid;
-      },
+      deductGold: (amount) => payAtBank(player, account, amount),
     };
   }
 
@@ -213,9 +209,10 @@ export class Bank {
    * not enough.
    */
   #pay(account: BankAccount, price: number): boolean {
-    const purse = this.#purse();
+    const purse = this.#purse(account);
     if (price > purse.totalGold() + account.accountGold) return false;
-    account.accountGold -= purse.deductGold(price);
+    const left = purse.deductGold(price);
+    account.accountGold -= left;
     return true;
   }
 
@@ -363,7 +360,7 @@ export class Bank {
         const books = { add: () => void this.fleet.sendTo(hull, harbour.pixel) };
         const { accounts } = this.holdings;
         const { rarezi } = account;
-        const { kind } = purchaseShip(accounts, region, { price }, books, this.#purse(), { rarezi });
+        const { kind } = purchaseShip(accounts, region, { price }, books, this.#purse(account), { rarezi });
         if (kind !== 'purchased') return t('trade.refuse.tooPoor');
         giveDeed(this.world.player, SHIP_DEED, t('bank.shipDeed', { ship }));
         return t('bank.shipBought', { place });
