@@ -31,8 +31,8 @@ const distance = modCatalogue[MOD]?.keys['LongitudinalDistance'];
 const MAX_DISTANCE_M = distance?.kind === 'slider' ? distance.max : 0;
 /** Behind a wagon the camera is at least this far away and up, in metres, to see over its canvas. */
 const BEHIND_WAGON = { away: 7, up: 2.5 } as const;
-/** Metres from the player's eye within which the line through the crosshair counts. */
-const MAX_ASIDE_M = 1;
+/** Metres above the player's eye from which the line through the crosshair passes over what is near the player. */
+const TOO_HIGH_M = 1;
 /** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
@@ -210,13 +210,13 @@ export class PlayerBody {
     if (!setting('Compatibility.DontOffsetAttacks', true))
       this.fights.weapon.arm.beside = [wishes.aside * this.#view.side, wishes.up];
     this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, body.collider);
+    // As above a wagon or a boat.
+    if (wishes.up > TOO_HIGH_M) return;
     const { aside, look } = control;
     const { position } = camera;
     const away = [position[0] - body.eye[0], position[1] - body.eye[1], position[2] - body.eye[2]] as const;
     const along = away[0] * look[0] + away[1] * look[1] + away[2] * look[2];
     copyPoint(aside, pointAlong(away, look, -along));
-    // From high above a wagon or a boat, what is near the player is not at the crosshair.
-    if (Math.hypot(...aside) > MAX_ASIDE_M) aside.fill(0);
   }
 
   /** Camera placement for a boat, a mount or a drawn weapon. */

@@ -82,8 +82,7 @@ export class HeldPiece {
   aim(isFurniture: (key: string | null) => boolean, mayHang: boolean, ground?: number): Spot {
     const { piece } = this;
     const { collider, art } = this.stage;
-    const { position: eye } = this.world.control.camera;
-    const { look } = this.world.control;
+    const { aimFrom: eye, look } = this.world.control;
     const stands = furnishingOf(piece.key)?.stands ?? 'top';
     const ahead = collider.raycastHit(eye, look, REACH);
     const isAhead = Number.isFinite(ahead.dist);
