@@ -1,12 +1,15 @@
 /** The player is a giant. */
 
 import { expect, it } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
 import { FOE } from '../../core/codes/foes';
+import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
 import type { FoeOwner } from '../../scenes/foes/foeOwner';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Creature } from '../../scenes/people/creatures';
+import type { BuildingSite } from '../../scenes/scene';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { GiantLife } from './giantLife';
@@ -63,4 +66,14 @@ it.each<[who: string, owner: FoeOwner, honour: number, player: 'struck' | 'safe'
   other.ai._armedTargeting = false;
   pass(20, () => other.dead);
   expect(other.dead).toBe(orc === 'falls');
+});
+
+it('townspeople bar their doors to a giant, but thieves let theirs in', () => {
+  const world = testWorld({ played: new Emitter(), player: testCharacter({ race: 'giant' }) });
+  new GiantLife(world, {} as Fights);
+  const isBarred = (factionId: number) => {
+    const data = { buildingType: BUILDING.House2, factionId };
+    return world.doors.refusal({ building: { data } } as BuildingSite) !== null;
+  };
+  expect([isBarred(0), isBarred(FACTION.ThievesGuild)]).toEqual([true, false]);
 });

@@ -6,10 +6,11 @@
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE, isHumanFoe } from '../../core/codes/foes';
-import { BUILDING, isTown } from '../../core/codes/places';
+import { isTown } from '../../core/codes/places';
 import { chanceOf } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { moment } from '../../core/schema';
+import { isHouse } from '../../life/towns/residents';
 import {
   fightBeside,
   type GiantStanding,
@@ -61,11 +62,9 @@ export class GiantLife {
     private readonly fights: Fights,
   ) {
     const { events, played, doors, talk } = world;
-    doors.admits.answer('giant', ({ building }) => {
-      const { buildingType } = building.data;
-      const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
-      return this.#isGiant && isNarrow ? { why: t('giant.door.barred') } : null;
-    });
+    doors.admits.answer('giant', ({ building: { data } }) =>
+      this.#isGiant && isHouse(data) ? { why: t('giant.door.barred') } : null,
+    );
     talk.begins.answer('giant', (person) => (this.#isGiant && this.#refusesToTalk(person) ? true : null));
     this.#undo = [
       events.foeDied.on((foe, byPlayer) => {
