@@ -99,6 +99,13 @@ describe('a quest that friends do together', () => {
     expect([ann.game.deeds, ben.game.deeds]).toEqual([['cured vampirism'], ['cured vampirism']]);
   });
 
+  it('goes on for both if it leads to another quest', () => {
+    const { ann, ben, meet } = friends('_click_ task:\nclicked npc _giver_\nstart quest NEXT\n');
+    ann.click('_giver');
+    meet();
+    expect([ann.game.outcomes, ben.game.outcomes]).toEqual([['won'], ['won']]);
+  });
+
   it('pays a friend who was away at the end, after both have saved and loaded', () => {
     const { ann, ben, quest, sharing, meet } = friends();
     kill(ann, ann.quest.uid, 3);

@@ -50,6 +50,7 @@ export const FLOW: readonly StatementType[] = [
   }),
   statement('StartQuest', ['start quest {number} {again}', 'start quest {key}'], {
     role: 'action',
+    forEach: true,
     run({ number, key }, quest) {
       const wanted = key || storyKey(number);
       quest.commons.defer(() => quest.commons.startQuest(wanted));
