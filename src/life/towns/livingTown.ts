@@ -93,8 +93,8 @@ export class LivingTown {
   }
 
   /** All residents and visitors who are present. */
-  people(): Resident[] {
-    return [...this.#people.values(), ...this.#visitors()].filter(
+  people(minutes = this.now): Resident[] {
+    return [...this.#people.values(), ...this.#visitors(minutes)].filter(
       (resident) => !this.#lent.has(resident.id) && this.options.appointed?.(resident) !== null,
     );
   }
@@ -110,8 +110,8 @@ export class LivingTown {
     await this.options.crewsKnown?.(this.now);
   }
 
-  #visitors(): Resident[] {
-    const crews = this.options.crews?.(this.now) ?? [];
+  #visitors(minutes = this.now): Resident[] {
+    const crews = this.options.crews?.(minutes) ?? [];
     return crews.flatMap(({ members }) => members.filter(({ id }) => !this.#dead.has(id)));
   }
 
@@ -209,9 +209,7 @@ export class LivingTown {
     if (this.places.types.get(building) !== BUILDING.Tavern) return [];
     const crews = this.options.crews?.(minutes) ?? [];
     const lodging = new Map(crews.flatMap(({ members, lodging }) => members.map(({ id }) => [id, lodging])));
-    const everyone = new Map(
-      [...this.people(), ...crews.flatMap(({ members }) => members)].map((one) => [one.id, one]),
-    );
+    const everyone = new Map(this.people(minutes).map((one) => [one.id, one]));
     return [...everyone.values()]
       .filter(({ id, work, home }) => {
         if (work === building) return false;

@@ -272,8 +272,10 @@ test('people from nearby towns visit for a few days, sleep at an inn, and are re
     relations: { note: (person) => mourning.push(person) },
   });
   expect(here.people()).toHaveLength(1 + first.length);
+  expect(here.lodgersAt(1, NOON)).toHaveLength(first.length);
   here.slain({ feet: [0, 0, 0], living: { res: first[0]!, town: here } });
   expect(here.find(first[0]!.id)).toBeNull();
+  expect(here.lodgersAt(1, NOON).map(({ id }) => id)).not.toContain(first[0]!.id);
   const family = residents.filter(({ id }) => id !== name);
   expect(mourning).toEqual(family.map(({ id }) => `${from}/${id}`));
 });
