@@ -43,6 +43,8 @@ const MAX_RANGED_DISTANCE = 22;
 /** Minimum and maximum distance for shooting, slightly beyond the preferred range. */
 const SHOOTING_RANGE = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
 const AIMS_WITHIN_DEG = 20;
+/** Seconds for which an archer who has come around a corner stays there, before it steps back behind it. */
+const VIEW_KEPT_S = 2;
 
 /** Maximum number of foes that attack the same target at a time; others wait around it. */
 const MAX_ATTACKERS = 2;
@@ -143,6 +145,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   #afterBlow: ((field: Battlefield) => void) | null = null;
   #untilCheck: number;
   turnOn: Fighter | null = null;
+  #staysFor = 0;
   readonly #track = new LeaderTrack();
 
   constructor(
@@ -474,13 +477,15 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#makesRoom(seconds, field)) return;
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < SURFACE_DISTANCE;
+    this.#staysFor -= seconds;
     const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
-    // Those who only hear the target come nearer, but not to the foot of the wall that it stands on.
-    const isBelow = distance < MIN_RANGED_DISTANCE && target.feet[1] - this.feet[1] > this.height;
-    const hasView = () => isBelow || hasLineOfSight(field.cover, this, target);
-    if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE && hasView()) {
-      this.#keepDistance(seconds, target, distance, field);
-      return;
+    if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
+      if (this.#isBelow(target, distance, field) || hasLineOfSight(field.cover, this, target)) {
+        this.#keepDistance(seconds, target, distance, field);
+        return;
+      }
+      // Those who only hear the target come nearer.
+      this.#staysFor = VIEW_KEPT_S;
     }
     if (this.#strikes(target, field)) return;
     const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= MAX_ATTACKERS;
@@ -488,6 +493,14 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else if (!this.attack.reaches(target, this.#leap)) this.goTo(seconds, target.feet, 1, field);
     else if (this.#leap > 0 && distance < LOW.away) this.backOff(seconds, target, field);
     else this.faceOnly(seconds, target.feet, field);
+  }
+
+  /** At the foot of a wall on which the target stands: only a few steps back can it be seen. */
+  #isBelow(target: Fighter, distance: number, { collider }: Battlefield): boolean {
+    const [x, y, z] = this.feet;
+    const above = target.feet[1] - y;
+    if (distance >= MIN_RANGED_DISTANCE || above <= this.height) return false;
+    return !Number.isFinite(collider.raycast([x, y + 1, z], [0, 1, 0], above));
   }
 
   /** Steps out of the mark of a blow of its own side. */
@@ -556,7 +569,9 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   #keepDistance(seconds: number, target: Fighter, distance: number, field: Battlefield): void {
     if (distance < MIN_RANGED_DISTANCE) {
-      if (!this.#strikes(target, field)) this.backOff(seconds, target, field);
+      if (this.#strikes(target, field)) return;
+      if (this.#staysFor > 0) this.faceOnly(seconds, target.feet, field);
+      else this.backOff(seconds, target, field);
     } else if (distance > MAX_RANGED_DISTANCE * 0.75) {
       this.goTo(seconds, target.feet, PACE.closingIn, field);
     } else this.faceOnly(seconds, target.feet, field);

@@ -385,6 +385,28 @@ describe('a foe', () => {
     expect(pass(15, () => log.length > 0)).toBeLessThan(15);
   });
 
+  it('with a bow goes to the stairs below the floor on which the player stands', () => {
+    const { player, stage, add, pass } = testFight(1, [
+      [
+        [-9, 3, -9],
+        [9, 3.2, 9],
+      ],
+    ]);
+    player.feet[1] = 3.2;
+    stage.ways = {
+      findWay(_, __, corners) {
+        corners.set([8, 0, 2]);
+        return 1;
+      },
+    };
+    const { ai } = add(FOE.Archer, -8, 2);
+    const arrives = () => {
+      ai.struckBy(player, 0, stage);
+      return ai.feet[0] > 7;
+    };
+    expect(pass(10, arrives)).toBeLessThan(10);
+  });
+
   it('comes over the bridge, not into the canal, and does not flee or step back off the quay', () => {
     const quays: [Vec3, Vec3][] = [
       [
