@@ -105,7 +105,7 @@ export class LivingTowns {
       town = new LivingTown(places, residents, {
         crews: (minutes) => this.#visits.to(location, inns, minutes).crews,
         crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
-        slay: ({ id }) => this.#addDead(mapId, id),
+        slay: ({ id }) => this.recordDeath(mapId, id),
         appointed: ({ seed }) => this.#appointments.get(mapId)?.get(seed),
         deeds: { mapId, all: this.#deeds },
         relations: {
@@ -225,21 +225,21 @@ export class LivingTowns {
     return typeof this.#appointments.get(town)?.get(seed) === 'number';
   }
 
-  /** Somebody who had left with the player has died. */
-  recordDeath(town: number, id: string): void {
-    this.#addDead(town, id);
-    this.#townOf(town)?.bury([id]);
+  /** Somebody has died, here or away with the player. Visitors are dead in their home town, too. */
+  recordDeath(mapId: number, id: string): void {
+    const key = personKey(mapId, { id });
+    const [home, own = ''] = key.split('/');
+    for (const [town, name] of [
+      [mapId, id],
+      [Number(home), own],
+    ] as const)
+      this.#dead.set(town, (this.#dead.get(town) ?? new Set<string>()).add(name));
+    // Towns in memory would still have them, at home or as a visitor.
+    for (const [town, ref] of this.#towns) ref.deref()?.bury([town === Number(home) ? own : key]);
   }
 
   isDead(town: number, id: string): boolean {
     return this.#dead.get(town)?.has(id) ?? false;
-  }
-
-  /** Visitors are dead in their home town, too. Their ids begin with its number. */
-  #addDead(mapId: number, id: string): void {
-    const [home, own] = id.split('/');
-    for (const [town, name] of [[mapId, id], ...(own ? [[Number(home), own] as const] : [])] as const)
-      this.#dead.set(town, (this.#dead.get(town) ?? new Set<string>()).add(name));
   }
 
   readonly section = section(SAVED, {
