@@ -596,3 +596,19 @@ place foe _beast_ at _inn_
   play.wait(5);
   expect(thief?.waiting).toBe(0);
 });
+
+it('a daughter who was brought to safety lives in the house where the player left her', () => {
+  const { engine, quest, click, kill, wait, go } = start(logicOf(daughter), { people: '' });
+  click('_darkb');
+  kill('_F.01');
+  wait(24 * 5);
+  go('_daughterhouse');
+  click('_daughter');
+  go(null);
+  go('_safehouse');
+  const { mapId, buildingKey } = quest.getPlace('_safehouse')!.siteDetails;
+  expect(engine.ended[0]).toMatchObject({
+    outcome: 'won',
+    settlers: [{ name: quest.getPerson('_daughter')?.name, house: [mapId, buildingKey] }],
+  });
+});
