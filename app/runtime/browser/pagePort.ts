@@ -32,6 +32,24 @@ function address(question: string, key: string): string {
   return `/.shell/${question}?key=${encodeURIComponent(key)}`;
 }
 
+type Pads = ReturnType<Navigator['getGamepads']>;
+
+/**
+ * During a dialog of the shell, gamepad input belongs to the dialog. So does the press that closed it: the page sees no pad
+ * until its buttons are released.
+ */
+export function padsOutsideDialogs(getGamepads: () => Pads, inDialog: () => boolean): () => Pads {
+  // Switches of devices without the standard layout may always be on.
+  const isPressed = (pad: Gamepad | null) =>
+    pad?.mapping === 'standard' && pad.buttons.some(({ pressed }) => pressed);
+  let belongsToDialog = false;
+  return () => {
+    const pads = getGamepads();
+    belongsToDialog = inDialog() || (belongsToDialog && pads.some(isPressed));
+    return belongsToDialog ? [] : pads;
+  };
+}
+
 /** Null in documents without a bridge: frames inside the page, and the blank page before the first load. */
 export function openPort(host: string): PagePort | null {
   const globals = globalThis as unknown as Record<string, unknown>;
@@ -48,9 +66,10 @@ export function openPort(host: string): PagePort | null {
 
   window.close = () => binding(CLOSE);
 
-  // During a dialog of the shell, gamepad input belongs to the dialog.
-  const getGamepads = navigator.getGamepads.bind(navigator);
-  navigator.getGamepads = () => (document.activeElement?.id === OVERLAY_ID ? [] : getGamepads());
+  navigator.getGamepads = padsOutsideDialogs(
+    navigator.getGamepads.bind(navigator),
+    () => document.activeElement?.id === OVERLAY_ID,
+  );
 
   let leaving = false;
   addEventListener('pagehide', () => {

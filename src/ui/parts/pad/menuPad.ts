@@ -233,17 +233,24 @@ export function attachMenuPad(options: MenuPadOptions = {}): () => void {
   ui.press = (control) => confirms() && press(control);
   if (pressAtCursor) ui.pressAtCursor = () => confirms() && pressAtCursor();
 
+  const readPad = (): PadLike | undefined => {
+    try {
+      return padInUse(getPads());
+    } catch {
+      // An error while reading pads counts as no pad.
+      return undefined;
+    }
+  };
+  // The press that opened a dialog must not also press its main button.
+  const padAtStart = readPad();
+  if (padAtStart) ignoreHeld(padAtStart, state, !pointer);
+
   let before: number | undefined;
   let frame = view.requestAnimationFrame(function loop() {
     const now = view.performance.now();
     const dt = before === undefined ? 0 : Math.min(0.1, (now - before) / 1000);
     before = now;
-    let pad: PadLike | undefined;
-    try {
-      pad = padInUse(getPads());
-    } catch {
-      // An error while reading pads counts as no pad.
-    }
+    const pad = readPad();
     if (pad && options.listens?.() === false) {
       pointer?.rest();
       ignoreHeld(pad, state, !pointer);
