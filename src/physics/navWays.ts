@@ -1,5 +1,6 @@
 /** Pathfinding on a navigation mesh: A* over its polygons, then the shortest line through them. */
 
+import { clamp } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import type { PolyMesh } from './navmesh/polygons';
 import type { NavmeshExport } from './navmeshBuild';
@@ -20,18 +21,16 @@ type Cells = Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'>;
 
 export class NavWays {
   readonly #doors: readonly (readonly Door[])[];
-  readonly #middles: readonly Vec3[];
+  /** Mean height of each polygon. */
+  readonly #heights: readonly number[];
 
   private constructor(
     readonly mesh: PolyMesh,
     private readonly cells: Cells,
   ) {
-    this.#middles = mesh.polys.map(({ verts }) => {
-      const corners = verts.map((vertex) => mesh.verts[vertex]!);
-      const mean = (part: 'x' | 'y' | 'z') =>
-        corners.reduce((sum, corner) => sum + corner[part], 0) / corners.length;
-      return [mean('x'), mean('y'), mean('z')];
-    });
+    this.#heights = mesh.polys.map(
+      ({ verts }) => verts.reduce((sum, vertex) => sum + mesh.verts[vertex]!.y, 0) / verts.length,
+    );
     this.#doors = this.#findDoors();
   }
 
@@ -79,16 +78,15 @@ export class NavWays {
     let best = -1;
     let bestAway = 3;
     for (const [index, poly] of polys.entries()) {
-      if (Math.abs(this.#middles[index]![1] - y) > SAME_FLOOR_M * 3) continue;
+      const height = this.#heights[index]!;
+      if (Math.abs(height - y) > SAME_FLOOR_M * 3) continue;
       let away = 0;
-      let height = 0;
       for (const [i, vertex] of poly.verts.entries()) {
         const a = verts[vertex]!;
         const b = verts[poly.verts[(i + 1) % poly.verts.length]!]!;
         const length = Math.hypot(b.x - a.x, b.z - a.z) || 1;
         // Positive outside: vertices are clockwise seen from above.
         away = Math.max(away, ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / length);
-        height += a.y / poly.verts.length;
       }
       const total = away + Math.max(0, Math.abs(height - y) - SAME_FLOOR_M);
       if (total >= bestAway) continue;
@@ -113,7 +111,8 @@ export class NavWays {
   #search(start: number, goal: number, from: Vec3, to: Vec3): Door[] | null {
     const spent = new Map([[start, 0]]);
     const through = new Map<number, { readonly from: number; readonly door: Door }>();
-    const at = (poly: number) => (poly === start ? from : poly === goal ? to : this.#middles[poly]!);
+    /** Where the path enters each polygon. Large ones are crossed only in part. */
+    const entries = new Map([[start, from]]);
     const open = new Map([[start, distance(from, to)]]);
     for (let looked = 0; looked < MAX_VISITED_POLYGONS && open.size > 0; looked++) {
       let poly = -1;
@@ -129,15 +128,27 @@ export class NavWays {
         for (let step = through.get(goal); step; step = through.get(step.from)) doors.unshift(step.door);
         return doors;
       }
+      const here = entries.get(poly)!;
       for (const door of this.#doors[poly]!) {
-        const cost = spent.get(poly)! + distance(at(poly), at(door.to));
+        const entry = this.#nearestIn(door, here);
+        const cost = spent.get(poly)! + distance(here, entry);
         if (cost >= (spent.get(door.to) ?? Infinity)) continue;
         spent.set(door.to, cost);
+        entries.set(door.to, entry);
         through.set(door.to, { from: poly, door });
-        open.set(door.to, cost + distance(at(door.to), to));
+        open.set(door.to, cost + distance(entry, to));
       }
     }
     return null;
+  }
+
+  /** The point of a shared edge that is nearest to another point, seen from above. */
+  #nearestIn({ left, right }: Door, [x, , z]: Vec3): Vec3 {
+    const a = this.mesh.verts[left]!;
+    const b = this.mesh.verts[right]!;
+    const [dx, dy, dz] = [b.x - a.x, b.y - a.y, b.z - a.z];
+    const share = clamp(((x - a.x) * dx + (z - a.z) * dz) / (dx * dx + dz * dz || 1), 0, 1);
+    return [a.x + dx * share, a.y + dy * share, a.z + dz * share];
   }
 
   /** Pulls the path tight through the shared edges (funnel algorithm), so that it bends only at corners. */

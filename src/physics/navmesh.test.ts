@@ -119,3 +119,13 @@ test('the path leads round the pillar, and there is none to the balcony', () => 
   expect(length).toBeLessThan(13.5);
   expect(ways.findWay(from, [18, 3, 6], corners)).toBe(0);
 });
+
+test('the path from door to door leads through a large hall, not along the corridor behind it', () => {
+  const hall = [4, 0, 24, 10, 0] as const;
+  const { vertices, indices } = floors(hall, [-4, 1, 4, 3, 0], [-4, 7, 4, 9, 0], [-6, 1, -4, 9, 0]);
+  const ways = NavWays.read(exportNavmesh(navmeshBuild(vertices, indices, { floor: -1, anchor: [5, 0, 1] })));
+  const corners = new Float32Array(48);
+  const count = ways.findWay([3, 0, 2], [3, 0, 8], corners);
+  const west = Math.min(...Array.from({ length: count }, (_, i) => corners[i * 3]!));
+  expect(west).toBeGreaterThanOrEqual(3);
+});
