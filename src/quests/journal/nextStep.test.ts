@@ -44,6 +44,25 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads to the body that has the item, not to where the foe would be now', () => {
+    const play = start(`place foe _beast_ at _house_
+give item _thing_ to _beast_
+pc at _cave_ set _later_
+
+_later_ task:
+place foe _beast_ at _cave_
+
+_back_ task:
+toting _thing_ and _giver_ clicked
+give pc _gold_
+end quest
+`);
+    play.go('_house');
+    play.kill();
+    play.go('_cave');
+    expect(nextStep(play.quest)?.site).toEqual(play.quest.getPlace('_house')?.siteDetails);
+  });
+
   it('leads to the person who marks a place on the map, and then to the place', () => {
     const play = start(`place foe _beast_ at _cave_
 

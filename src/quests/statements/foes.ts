@@ -97,7 +97,8 @@ export const FOES: readonly StatementType[] = [
       role: 'action',
       run({ foe, place, marker }, quest) {
         const group = quest.getFoe(foe);
-        if (!group || !quest.getPlace(place)) return;
+        // The dead stay where they fell, with all that they carried.
+        if (!group || group.waiting === 0 || !quest.getPlace(place)) return;
         group.waiting ??= group.count;
         if (group.at !== null && group.at !== place) group.spells.splice(0, group.spellsOfPlace ?? 0);
         group.spellsOfPlace = group.spells.length;
