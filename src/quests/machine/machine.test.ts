@@ -5,7 +5,7 @@ import { setLanguage } from '../../text/textManager';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
 import { completeHost, TestGame } from './testGame';
-import { type Play, start } from './testQuest';
+import { PEOPLE, type Play, start } from './testQuest';
 
 const KILL = `place foe _beast_ at _cave_
 
@@ -607,6 +607,17 @@ start timer _now_
 });
 
 describe('places and states', () => {
+  it('a house is not emptied while the giver of another quest waits in it', () => {
+    const people = PEOPLE.replace('_house_ local house2', '_house_ local house2 empty');
+    const { engine, quest } = start('', { people });
+    const site = quest.getPlace('_house')!.siteDetails;
+    const isEmpty = () => engine.empties(site.mapId, site.buildingKey);
+    expect(isEmpty()).toBe(true);
+    const giver = { npc: 'weaver', name: 'Ann Fenn', sex: 'female', faction: 41, site } as const;
+    engine.startQuestImmediate(engine.setUp('T', giver)!);
+    expect(isEmpty()).toBe(false);
+  });
+
   it('sets a task while the player is at a place, and runs its lines once', () => {
     const play = start(`pc at _house_ set _inside_ saying 1020
 
