@@ -443,6 +443,11 @@ export class Renderer implements PositionHolder {
     this.#feet = feet;
   }
 
+  /** Call when the player has been moved to other land. */
+  forgetFootprints(): void {
+    this.#prints.forget();
+  }
+
   /** Leaves the dent of a fallen body in the snow. */
   pressBody(feet: Vec3): void {
     this.#prints.pressBody(feet);

@@ -404,9 +404,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   /** Starts loading the land around a place. Returns its scene position. */
   #beginLoading(pixel: MapPixel, outside: Vec3): Vec3 {
-    const { streamer, body, sky } = this;
+    const { streamer, body, sky, renderer } = this;
     const isRaised = this.#preloaded?.x === pixel.x && this.#preloaded.y === pixel.y;
     if (!isRaised) streamer.begin(pixel);
+    renderer.forgetFootprints();
     this.#preloaded = null;
     if (!sky.held) sky.setFromMap(pixel);
     const corner = streamer.pixelTranslation(pixel.x, pixel.y);

@@ -126,6 +126,13 @@ export class SnowPrints {
     this.#lastZ += dz;
   }
 
+  /** The player is elsewhere, where scene positions mean other ground. */
+  forget(): void {
+    this.#rings._scrollDynamic(TEXELS, 0);
+    this.#rings.mid.follow(TEXELS, 0);
+    this.#rings.corpses.hasImpressions = false;
+  }
+
   /** `feet` is null while the player does not walk: then only falling snow changes the prints. */
   update(feet: Vec3 | null, snowfall: number, seconds: number): void {
     if (feet) this.#walk(feet);
