@@ -64,8 +64,9 @@ export class FoeWalker extends FoeBody {
 
   /** Goes towards a place; `share` is a factor on its speed. */
   protected goTo(seconds: number, place: Vec3, share: number, field: Battlefield): void {
-    const yaw = this.#way.yawTo(place, seconds, field);
-    this.#run(seconds, yaw, share, this.#riseTo(place, yaw, field), field);
+    const next = this.#way.next(place, seconds, field);
+    const yaw = this.#way.yawTo(next, seconds, field);
+    this.#run(seconds, yaw, share, this.#riseTo(this.swims ? place : next, yaw, field), field);
   }
 
   /** Turns first: on the way round, it would run off the edge that it turns away from. */

@@ -11,6 +11,8 @@ const SEARCH_INTERVAL_S = 0.7;
 const REACHED_M = 0.55;
 /** Up to this distance in metres the straight way is tried first. */
 const MAX_STRAIGHT_M = 9;
+/** Metres above the feet of two bodies at which nothing must be between them. */
+const MIDDLE_M = 0.5;
 
 export class FoeWay {
   readonly #corners = new Float32Array(MAX_WAYPOINTS * 3);
@@ -31,7 +33,7 @@ export class FoeWay {
   }
 
   /** The next waypoint. */
-  #towards(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
+  next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
     this.#untilSearch -= seconds;
     if (this.#untilSearch <= 0) {
       this.#untilSearch = SEARCH_INTERVAL_S * (0.8 + field.random() * 0.4);
@@ -57,7 +59,9 @@ export class FoeWay {
     const dx = goal[0] - feet[0];
     const dz = goal[2] - feet[2];
     const distance = Math.hypot(dx, dz);
-    const level = Math.abs(goal[1] - feet[1]) < 1.2 || this.body.flies || this.body.swims;
+    const rise = goal[1] - feet[1];
+    const level =
+      Math.abs(rise) < 1.2 || this.body.swims || (this.body.flies && this.#isOpen(dx, rise, dz, field));
     this.#count = 0;
     this.#at = 0;
     this.#straight =
@@ -68,10 +72,15 @@ export class FoeWay {
     this.#count = field.ways.findWay(feet, goal, this.#corners);
   }
 
-  /** The yaw to take towards a place. On a known way all is free, unless something holds the body. */
-  yawTo(place: Vec3, seconds: number, field: Battlefield): number {
+  /** Whether no floor is between a flying body and a place above or below it. */
+  #isOpen(dx: number, dy: number, dz: number, { collider }: Battlefield): boolean {
+    const [x, y, z] = this.body.feet;
+    return !Number.isFinite(collider.raycast([x, y + MIDDLE_M, z], [dx, dy, dz], Math.hypot(dx, dy, dz)));
+  }
+
+  /** The yaw to take towards the next waypoint. On a known way all is free, unless something holds the body. */
+  yawTo(next: Vec3, seconds: number, field: Battlefield): number {
     const { feet } = this.body;
-    const next = this.#towards(place, seconds, field);
     const yaw = yawOf(next[0] - feet[0], next[2] - feet[2]);
     return this.#detour.choose(this.body, yaw, seconds, field, this.#straight || this.#at < this.#count);
   }

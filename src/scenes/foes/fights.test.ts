@@ -385,7 +385,10 @@ describe('a foe', () => {
     expect(pass(15, () => log.length > 0)).toBeLessThan(15);
   });
 
-  it('with a bow goes to the stairs below the floor on which the player stands', () => {
+  it.each([
+    ['with a bow', FOE.Archer],
+    ['that flies', FOE.GiantBat],
+  ])('%s goes to the stairs below the floor on which the player stands', (_, id) => {
     const { player, stage, add, pass } = testFight(1, [
       [
         [-9, 3, -9],
@@ -394,12 +397,12 @@ describe('a foe', () => {
     ]);
     player.feet[1] = 3.2;
     stage.ways = {
-      findWay(_, __, corners) {
+      findWay(_from, _to, corners) {
         corners.set([8, 0, 2]);
         return 1;
       },
     };
-    const { ai } = add(FOE.Archer, -8, 2);
+    const { ai } = add(id, -8, 2);
     const arrives = () => {
       ai.struckBy(player, 0, stage);
       return ai.feet[0] > 7;
