@@ -47,5 +47,6 @@ export function stowDeck(stage: FightStage, fleet: Fleet, deck: Boat, chest: Ite
 /** Stows what lies on a deck before the boat leaves without it. Returns the unsubscribe function. */
 export const keepDeckGoods = (fights: { readonly stage: FightStage | null }, fleet: Fleet): (() => void) =>
   fleet.leaves.on((boat) => {
-    if (fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
+    // A ship that is bought in a bank is not there, and takes nothing of what lies in its rooms.
+    if (fights.stage && fleet.isInScene(boat)) stowDeck(fights.stage, fleet, boat, boat.chest);
   });

@@ -173,3 +173,12 @@ it('boats are hidden while the mod is off, and are back in their place when it i
   expect([await isThere(true), await isThere(false), await isThere(true)]).toEqual([true, false, true]);
   expect(fleet.boats).toEqual([boat]);
 });
+
+it('a ship that is bought in a room takes nothing of what lies there', async () => {
+  const { fleet } = await inStorm();
+  const pile = { owner: DROPPED, position: [0, 3, 0], items: [makeByName('Oats')] };
+  const stage = { piles: { all: [pile], removePile: () => {} }, foes: [] };
+  keepDeckGoods({ stage: stage as unknown as FightStage }, fleet);
+  expect(fleet.sendTo(galley, { x: 300, y: 200 }).chest).toEqual([]);
+  expect(pile.items).toHaveLength(1);
+});
