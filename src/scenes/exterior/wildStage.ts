@@ -12,6 +12,7 @@ import { wildernessLayout } from '../../land/wilderness/catalogue';
 import type { LayoutObject } from '../../land/wilderness/layout';
 import { groundIn, type StandingSite } from '../../land/wilderness/press';
 import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
+import { WALKABLE } from '../../player/bodySizes';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
 import type { Stage } from '../stage';
@@ -41,6 +42,17 @@ const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
 const SMALL_OBJECT_M = 1.7;
 /** An object's position can be this many metres below the surface that it belongs on. */
 const MAX_SUNKEN_M = 0.9;
+/**
+ * Spots that are tried for a foe, the farthest of them 3 metres away, and how far below the first one they can be, so
+ * that guards stay on their towers.
+ */
+const ROOM_TRIES = 60;
+const MAX_DROP_M = 1.6;
+/** Spheres that a standing foe takes up: metres above the feet, and radius. */
+const BODY = [
+  [0.8, 0.45],
+  [1.4, 0.35],
+] as const;
 
 /** Prefix of the keys of all sites, and of the foes that live there. */
 export const WILD_KEY = 'wild:';
@@ -203,7 +215,8 @@ export class WildStage implements PositionHolder {
   }
 
   #putFlat({ kind, record, who }: FlatRow, position: Vec3, scale: number, flats: FlatPlacement[]): void {
-    if (kind === 'foe' || kind === 'loot') this.posts.push({ kind, record, who, position });
+    if (kind === 'foe') this.posts.push({ kind, record, who, position: this.#roomNear(position) });
+    if (kind === 'loot') this.posts.push({ kind, record, who, position });
     if (kind === 'foe' || kind === 'none') return;
     const archive = kind === 'plant' ? this.#plants : ARCHIVES[kind];
     flats.push({ archive, record, position, scale, sways: kind === 'plant' });
@@ -220,6 +233,26 @@ export class WildStage implements PositionHolder {
     const from = Math.max(y, ground) + MAX_SUNKEN_M;
     const below = this.stage.collider.raycast(this.toScene([x, from, z]), [0, -1, 0], from - ground);
     return Number.isFinite(below) ? Math.max(ground, from - below) : ground;
+  }
+
+  /** The nearest position where a foe can stand: in the wall of a tent it could never move. */
+  #roomNear(wanted: Vec3): Vec3 {
+    const { collider } = this.stage;
+    const from = wanted[1] + MAX_SUNKEN_M;
+    for (let step = 0; step < ROOM_TRIES; step++) {
+      const away = Math.sqrt(step) * 0.4;
+      const [x, z] = [wanted[0] + Math.sin(step * 2.4) * away, wanted[2] + Math.cos(step * 2.4) * away];
+      const ground = this.groundAt(x, z);
+      const { dist, normal } = collider.raycastHit(this.toScene([x, from, z]), [0, -1, 0], from - ground);
+      const isOnGround = !Number.isFinite(dist);
+      const y = isOnGround ? ground : from - dist;
+      if (y < wanted[1] - MAX_DROP_M || (!isOnGround && Math.abs(normal[1]) < WALKABLE)) continue;
+      const isFree = BODY.every(
+        ([high, radius]) => collider.sphereOverlaps(this.toScene([x, y + high, z]), radius).length === 0,
+      );
+      if (isFree) return [x, y, z];
+    }
+    return wanted;
   }
 
   #heightOf(object: LayoutObject): number {
