@@ -1,6 +1,8 @@
 /** Complete quests in a few lines each: the player's actions and the results. */
 
 import { expect, it } from 'vitest';
+import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
+import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
@@ -50,6 +52,7 @@ const go = (place: string | null) => (play: Play) => play.go(place);
 const live = (hours: number) => (play: Play) => play.live(hours);
 const rest = (hours: number) => (play: Play) => play.wait(hours);
 const yes = (play: Play) => play.answer(0);
+const no = (play: Play) => play.answer(1);
 
 type Step = readonly [does: (play: Play) => void, comes: string];
 interface Run {
@@ -556,6 +559,29 @@ clear _click_
       [kill('_seducer'), ''],
       [({ engine, quest }) => engine.pickUp({ uid: quest.uid, symbol: '_heart' }), '1040 +_heart'],
       [kill('_F.03'), ''],
+    ],
+  },
+
+  'a rival whose offer was refused makes it again': {
+    logic: logicOf(note),
+    circumstances: { people: '' },
+    steps: [
+      [({ engine, quest }) => engine.pickUp(quest.ref('_mitem')), '+_letter +_mitem'],
+      [click('_competitor'), '1014? -_mitem'],
+      [no, '1016 +_mitem'],
+      [click('_competitor'), '1014? -_mitem'],
+      [yes, '1015 +_gem -_letter lost'],
+    ],
+  },
+
+  'a merchant names the price each time to a player who cannot pay': {
+    logic: logicOf(gift),
+    circumstances: { people: '' },
+    steps: [
+      [({ game }) => void game.pay(990), 'paid 990'],
+      [go('_store'), ''],
+      [click('_merchant'), '1041'],
+      [click('_merchant'), '1041'],
     ],
   },
 
