@@ -91,6 +91,8 @@ export interface Battlefield {
   readonly ways: WayFinder | null;
   /** Whether the object with this key is a closed door that foes with hands can open. */
   isOpenable(key: string): boolean;
+  /** Whether the object with this key is an open door. */
+  readonly isOpenDoor: (key: string | null) => boolean;
   /** Height of the water surface at a position, or null. */
   waterAt(x: number, z: number): number | null;
   /** Called when a foe has struck; `target` is null if it missed. */

@@ -57,6 +57,11 @@ export class BodySpace {
     solids.gather(this.#near);
   }
 
+  /** Forgets the gathered triangles of some objects, which a body then passes. */
+  leaveOut(isLeftOut: (key: string | null) => boolean): void {
+    this.#near.leaveOut(isLeftOut);
+  }
+
   /**
    * Pushes the capsule between two heights above `at` out of all gathered triangles. With `sideways` it moves only
    * horizontally, so that no wall lifts a standing body and no lintel presses it into the floor.

@@ -47,6 +47,21 @@ export class TriangleList {
     this.keys[this.count++] = key;
   }
 
+  /** Removes the triangles of some buckets. */
+  leaveOut(isLeftOut: (key: string | null) => boolean): void {
+    let kept = 0;
+    for (let i = 0; i < this.count; i++) {
+      const key = this.keys[i]!;
+      if (isLeftOut(key)) continue;
+      if (kept < i) {
+        this.corners.copyWithin(kept * 9, i * 9, i * 9 + 9);
+        this.keys[kept] = key;
+      }
+      kept++;
+    }
+    this.count = kept;
+  }
+
   #isOutside(from: ArrayLike<number>, at: number, axis: number): boolean {
     const low = this.box[axis]! - this.shift[axis]!;
     const high = this.box[axis + 3]! - this.shift[axis]!;

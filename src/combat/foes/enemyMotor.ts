@@ -76,6 +76,8 @@ export function moveBody(body: MovedBody, seconds: number, field: Battlefield): 
     feet[1] + top + MAX_STEP_HEIGHT + fall,
     feet[2] + side,
   );
+  // Ways lead close around door posts, where the leaf of an open door would hold a foe for good.
+  space.leaveOut(field.isOpenDoor);
   const moves = Math.max(1, Math.ceil(Math.max(flat, floats ? fall : 0) / MAX_MOVE_M));
   if (floats) {
     float(body, seconds, moves, top, field);

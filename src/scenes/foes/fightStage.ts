@@ -178,6 +178,9 @@ export class FightStage implements FightGround, PositionHolder {
     return this.scene.waterAt(x, z);
   }
 
+  readonly isOpenDoor = (key: string | null): boolean =>
+    key !== null && this.stage.doors.get(key)?.entry.state === 'end';
+
   isOpenable(key: string): boolean {
     const door = this.stage.doors.get(key);
     return door !== undefined && isOpenable(door.entry);

@@ -346,6 +346,31 @@ describe('a foe', () => {
     expect(toggle.mock.calls.length > 0).toBe(opens);
   });
 
+  it('passes the leaf of an open door on its way', () => {
+    const { stage, player, add, log, pass } = testFight(3, [
+      [
+        [-0.9, 0, 4],
+        [0.3, 2, 4.1],
+      ],
+      [
+        [-9, 0, 4],
+        [-0.9, 4, 4.1],
+      ],
+    ]);
+    stage.ways = {
+      findWay(_from, _to, corners) {
+        corners.set([0, 0, 0]);
+        return 1;
+      },
+    };
+    const { doors, registry } = stage.stage;
+    const entry = registry.addDoor('', 'wall0', 0);
+    entry.state = 'end';
+    doors.set('wall0', { entry, position: [-0.9, 0, 4], toggle: vi.fn() });
+    add(FOE.Orc, -0.4, 10).ai.struckBy(player, 0, stage);
+    expect(pass(4, () => log.length > 0)).toBeLessThan(4);
+  });
+
   it.each<[what: string, from: Vec3, to: Vec3]>([
     ['a table', [-1.2, 0.7, 3], [1.2, 0.78, 4]],
     ['a fence', [-3, 0.9, 3], [3, 1.05, 3.1]],
