@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
-import { mapPixelOrigin, metresFromUnits } from '../../core/units';
+import { mapPixelOrigin, metresFromUnits, TILE_METRES } from '../../core/units';
 import { buildGround } from '../../land/ground/ground';
 import { RangedHeights } from '../../land/ground/heightSource';
 import { SeaBed } from '../../land/water/seaBed';
@@ -43,4 +43,34 @@ test('walkers cross a lake on the bank and bridge of a road, and not without one
   };
   expect(across(32 | 2)).not.toBeNull();
   expect(across(0)).toBeNull();
+});
+
+/** Land in the south, and the sea north of it. */
+class Shore extends Lake {
+  override getHeightMapValue(_x?: number, y = 0): number {
+    return y < 60 ? 0 : 20;
+  }
+}
+
+test('walkers go around the huts of a quay', () => {
+  const [px, py] = [40, 60];
+  const shore = new Shore();
+  const site = { layoutName: 'WOX_Poor_Docks_North_00', px, py, x: 410, z: 410 };
+  const ground = buildGround(shore, new SeaBed(shore), {
+    px,
+    py,
+    climates: new Array<number>(9).fill(CLIMATE.Woodlands),
+    place: null,
+    roads: null,
+    wilds: [site],
+  });
+  const effort = effortOn(() => ({ ground, plan: null }));
+  const [x, , z] = ground.wild!.position;
+  const effortAt = (east: number, north: number) =>
+    effort(
+      px * 128 + Math.floor((x + east) / TILE_METRES),
+      (499 - py) * 128 + Math.floor((z + north) / TILE_METRES),
+    );
+  expect(effortAt(20, -30)).toBeGreaterThan(10);
+  expect(effortAt(20, -90)).toBeLessThan(10);
 });

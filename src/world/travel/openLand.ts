@@ -6,8 +6,7 @@ import { lengthOf } from '../../core/maths/scalar';
 import { type MapPixel, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
-import { wildernessLayout } from '../../land/wilderness/catalogue';
-import type { StandingSite } from '../../land/wilderness/press';
+import { groundIn, type StandingSite } from '../../land/wilderness/press';
 import type { Effort } from '../../rules/travel/groundWay';
 import type { LoadedPixel } from '../streaming/loadedPixel';
 
@@ -91,7 +90,7 @@ function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effor
 }
 
 function rectOf({ layoutName, position: [x, , z] }: StandingSite): LocationRect {
-  const { width, height } = wildernessLayout(layoutName);
-  const [xMin, yMin] = [Math.round(x / TILE_METRES), Math.round(z / TILE_METRES)];
-  return { xMin, yMin, xMax: xMin + width, yMax: yMin + height };
+  const { west, east, south, north } = groundIn(layoutName);
+  const tiles = (metres: number) => Math.round(metres / TILE_METRES);
+  return { xMin: tiles(x + west), yMin: tiles(z + south), xMax: tiles(x + east), yMax: tiles(z + north) };
 }
