@@ -3,6 +3,7 @@
 import { expect, it } from 'vitest';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
+import debts from '../../../data/quests/classic/K0C30Y03.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
@@ -571,6 +572,18 @@ clear _click_
       [no, '1016 +_mitem'],
       [click('_competitor'), '1014? -_mitem'],
       [yes, '1015 +_gem -_letter lost'],
+    ],
+  },
+
+  'somebody who was refused her fee still talks when it is paid later': {
+    logic: logicOf(debts),
+    circumstances: { people: '' },
+    steps: [
+      [go('_house1'), ''],
+      [click('_hooker'), '1011? paid 10'],
+      [no, ''],
+      [click('_hooker'), '1012 paid 10 repute 5'],
+      [click('_hooker'), ''],
     ],
   },
 
