@@ -1,12 +1,15 @@
 /**
  * Rivers and streams from the shape of the land: every map pixel drains into the neighbour from which a rising sea
- * would reach it first. With enough land upstream it has a stream, then a river. Water avoids places.
+ * would reach it first. With enough land upstream it has a stream, then a river. Water avoids places and the
+ * mountains of the wilderness, which the height file does not have.
  */
 
+import { CoarseHeights } from '../../assets/classic/woodsFile';
 import { CLIMATE } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { type LandMap, WildSites } from '../wilderness/sites';
 
 /** Number of map pixels upstream from which there is a stream, and a river. */
 const MIN_STREAM_PIXELS = 45;
@@ -29,19 +32,21 @@ export interface RainedLand {
   readonly heights: Uint8Array;
   isSea(place: number): boolean;
   /** Water avoids these map pixels. */
-  isSettled(place: number): boolean;
+  isBarred(place: number): boolean;
 }
 
+export type RainedMap = LandMap & Pick<RainedLand, 'heights'>;
+
 /** Takes the land from its map. */
-export const rainedLand = (map: {
-  readonly heights: Uint8Array;
-  readonly climates: Uint8Array;
-  readonly places: Uint8Array;
-}): RainedLand => ({
-  heights: map.heights,
-  isSea: (place) => map.climates[place] === CLIMATE.Sea,
-  isSettled: (place) => map.places[place] !== 0,
-});
+export function rainedLand(map: RainedMap): RainedLand {
+  const { heights, climates, places } = map;
+  const mountains = new WildSites(new CoarseHeights(heights), map).mountainLand();
+  return {
+    heights,
+    isSea: (place) => climates[place] === CLIMATE.Sea,
+    isBarred: (place) => places[place] !== 0 || mountains[place] !== 0,
+  };
+}
 
 /** Water leaves a map pixel through its sides, never through its corners. Opposite sides are two apart in this list. */
 const SIDES = [
@@ -79,7 +84,7 @@ export function* layWaterways(land: RainedLand): Steps<Waterways> {
  * Lets the sea rise over the land, and records the order in which it reaches the map pixels and the side through which
  * it enters each.
  */
-function* flood({ heights, isSea, isSettled }: RainedLand) {
+function* flood({ heights, isSea, isBarred }: RainedLand) {
   const outlets = new Uint8Array(PIXELS).fill(NOWHERE);
   const isKnown = new Uint8Array(PIXELS);
   const order = new Uint32Array(PIXELS);
@@ -104,7 +109,7 @@ function* flood({ heights, isSea, isSettled }: RainedLand) {
       for (let side = 0; side < 4; side++) {
         const next = place + STEPS[side]!;
         const isOff = (side === 1 && x === WORLD_WIDTH - 1) || (side === 3 && x === 0);
-        if (isOff || next < 0 || next >= PIXELS || isKnown[next] || isSettled(next)) continue;
+        if (isOff || next < 0 || next >= PIXELS || isKnown[next] || isBarred(next)) continue;
         outlets[next] = opposite(side);
         const hollow = (Math.imul(next, 0x9e3779b1) >>> 16) % HOLLOWS;
         reach(next, Math.max(level, heights[next]! * HOLLOWS + hollow));

@@ -68,6 +68,8 @@ const MOUNTAIN_PEACE = 3;
 /** Distance in map pixels over which parts of a large rock field, and of a mountain, can reach. */
 const FIELD_REACH = 1;
 const MOUNTAIN_REACH = 3;
+/** Map pixels around a mountain's own into which its slopes reach. Farther away there are only low rocks. */
+const MOUNTAIN_RISE = 2;
 
 /** The four areas between the roads of a map pixel, and the road that would cross each. */
 const FIELDS_BETWEEN = [
@@ -141,6 +143,16 @@ export class WildSites {
     return found;
   }
 
+  /** Marks every map pixel on which a mountain rises. */
+  mountainLand(): Uint8Array {
+    const land = new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
+    for (const { px, py } of this.mountainsNear(WORLD_WIDTH / 2, WORLD_HEIGHT / 2, WORLD_WIDTH / 2)) {
+      for (let y = py - MOUNTAIN_RISE; y <= py + MOUNTAIN_RISE; y++)
+        land.fill(1, y * WORLD_WIDTH + px - MOUNTAIN_RISE, y * WORLD_WIDTH + px + MOUNTAIN_RISE + 1);
+    }
+    return land;
+  }
+
   #mountainOf(column: number, row: number): WildSite | null {
     const key = row * WORLD_WIDTH + column;
     let site = this.#mountains.get(key);
@@ -178,7 +190,7 @@ export class WildSites {
     const at = py * WORLD_WIDTH + px;
     const { roads, tracks, places, climates, regions } = this.map;
     if (places[at] || climates[at] === CLIMATE.Sea) return null;
-    if (this.mountainsNear(px, py, MOUNTAIN_REACH - 1).length > 0) return null;
+    if (this.mountainsNear(px, py, MOUNTAIN_RISE).length > 0) return null;
     // A pixel's byte is the height of its south-eastern corner.
     const corners = [
       this.#metres(px - 1, py - 1),

@@ -89,7 +89,8 @@ it('calculates rivers once for a land, and again for another', async () => {
   let found = 0;
   const lay = () => ({ rivers: plane(++found), streams: plane(0) });
   const riversOf = async (height: number) => {
-    const map = { heights: plane(height), climates: plane(1), places: plane(0) };
+    const none = plane(0);
+    const map = { heights: plane(height), climates: plane(1), places: none, roads: none, tracks: none };
     return (await cachedWaterways(map, lay, store)).rivers[0];
   };
   expect([await riversOf(5), await riversOf(5), await riversOf(6), await riversOf(6)]).toEqual([1, 1, 2, 2]);

@@ -1,24 +1,25 @@
 /** Cache of rivers and streams, keyed by a hash of the land. Shared by workers, the map and later sessions. */
 
 import { recordOf } from '../../core/loose';
-import type { rainedLand, Waterways } from '../../land/water/waterways';
+import type { RainedMap, Waterways } from '../../land/water/waterways';
 import { roadNetworkStore } from './roadNetworkStore';
 
-type RainedMap = Parameters<typeof rainedLand>[0];
+/** All that the rivers depend on. */
+type Land = Pick<RainedMap, 'heights' | 'climates' | 'places' | 'roads' | 'tracks'>;
 
 const KEY = 'waterways';
 /** Increase it when the same land gets other rivers. */
-const CACHE_VERSION = 1;
+const CACHE_VERSION = 2;
 
-function fingerprint({ heights, climates, places }: RainedMap): string {
+function fingerprint({ heights, climates, places, roads, tracks }: Land): string {
   let hash = 0x811c9dc5;
-  for (const plane of [heights, climates, places])
+  for (const plane of [heights, climates, places, roads, tracks])
     for (let at = 0; at < plane.length; at++) hash = Math.imul(hash ^ plane[at]!, 0x01000193);
   return `${CACHE_VERSION}:${(hash >>> 0).toString(16)}`;
 }
 
 export async function cachedWaterways(
-  map: RainedMap,
+  map: Land,
   lay: () => Waterways | Promise<Waterways>,
   networks = roadNetworkStore(),
 ): Promise<Waterways> {

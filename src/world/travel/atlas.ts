@@ -20,7 +20,7 @@ export async function atlasOf({ heights, maps }: WorldData, isAwaited: () => boo
   for (const { index, storedName } of maps.regions) names[index] = storedName;
   await runInSlices(paperGrain(), slice);
   const planes = { ...maps.planes, heights: heights.plane };
-  const map = { ...planes, places: landMapOf(maps).places };
+  const map = { ...landMapOf(maps), heights: heights.plane };
   const waters = await cachedWaterways(map, () => runInSlices(layWaterways(rainedLand(map)), slice));
   return runInSlices(buildAtlas({ ...planes, ...waters }, names), slice);
 }
