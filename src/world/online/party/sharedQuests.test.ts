@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import { start } from '../../../quests/machine/testQuest';
-import type { MessageKind } from '../../../rules/online/messages';
+import type { Body, MessageKind } from '../../../rules/online/messages';
 import type { Offer, Offers } from '../../../ui/online/offers';
 import type { WorldQuests } from '../../quests/worldQuests';
 import type { Party } from './party';
@@ -11,7 +11,9 @@ type Take = (from: string, body: never) => void;
 
 /** A player who has taken the quest alone. `send` brings messages to the friend. */
 function player(self: string, friend: string, send: (kind: MessageKind, body: unknown) => void) {
-  const { engine, quest } = start('log 1010 step 0', { row: 'T, Merchants, N, 0, 0, x' });
+  const { engine, quest } = start('log 1010 step 0', {
+    row: 'T, Merchants, N, 0, 0, x\nNEXT, Merchants, N, 0, 0, x',
+  });
   const takers = new Map<MessageKind, Take>();
   const offers = new Map<string, Offer>();
   const line = {
@@ -49,4 +51,18 @@ test('if two friends offer each other the same quest, the first answer counts fo
   expect([ann.offers.size, ben.offers.size]).toEqual([1, 1]);
   for (const { offers } of [ann, ben]) for (const offer of [...offers.values()]) offer.answer(true);
   expect(ann.ids()).toEqual(ben.ids());
+});
+
+test('a friend who offers two quests gets an answer to both', () => {
+  const answers: unknown[] = [];
+  const ben = player('ben', 'ann', (_kind, body) => answers.push(body));
+  const ann = player('ann', 'ben', (kind, body) => {
+    const { setUp, news } = body as Body<'questShared'>;
+    ben.receive(kind, body);
+    const other = { setUp: { ...setUp, key: 'NEXT' }, news: { ...news, id: 'ann:next' } };
+    ben.receive(kind, { name: 'Next', ...other });
+  });
+  ann.share();
+  for (const offer of [...ben.offers.values()]) offer.answer(false);
+  expect(answers).toMatchObject([{ answer: 'declines' }, { id: 'ann:next', answer: 'declines' }]);
 });

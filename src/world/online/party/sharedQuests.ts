@@ -24,7 +24,7 @@ const SEND_INTERVAL_S = 0.25;
 
 type Answer = Body<'questAnswered'>['answer'];
 
-const offerOf = (friend: string): string => `quest ${friend}`;
+const offerOf = (id: string): string => `quest ${id}`;
 
 export class SharedQuests {
   readonly #sharing: QuestSharing;
@@ -136,7 +136,7 @@ export class SharedQuests {
     const name = library.definition(setUp.key)?.displayName || sent;
     const hasOwn = this.#sharing.ownOf(setUp.key, id) !== undefined;
     this.offers.make({
-      key: offerOf(from),
+      key: offerOf(id),
       text: t(hasOwn ? 'quest.sharedInstead' : 'quest.sharedBy', { who: this.party.nameOf(from), name }),
       lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
@@ -159,16 +159,16 @@ export class SharedQuests {
   #hearAnswer(from: string, id: string, answer: Answer): void {
     const quest = this.#sharing.find(id);
     if (!quest || !this.party.isMate(from)) return;
-    if (answer === 'joins') this.#withdrawOffer(from, quest.definition.key);
+    if (answer === 'joins') this.#withdrawOffers(quest.definition.key);
     hudText(t(`quest.friend.${answer}`, { who: this.party.nameOf(from), name: quest.title }));
   }
 
-  /** Both have offered theirs, and the friend has agreed first: with theirs, the player would be alone again. */
-  #withdrawOffer(friend: string, key: string): void {
+  /** Friends have offered theirs, too, but one has agreed first: with another, that friend would be alone again. */
+  #withdrawOffers(key: string): void {
     for (const [id, { setUp }] of this.#offered) {
       if (setUp.key !== key) continue;
       this.#offered.delete(id);
-      this.offers.withdraw(offerOf(friend));
+      this.offers.withdraw(offerOf(id));
     }
   }
 
