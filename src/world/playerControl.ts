@@ -42,7 +42,8 @@ export class PlayerControl implements PositionHolder {
   /** What `waves` returned last. */
   lift = 0;
   /**
-   * Metres from the player's eye to the line through the crosshair: in third person, the camera is beside them.
+   * Metres from the player's eye to the line through the crosshair: in third person, the camera is beside them. Waves
+   * lift it above a swimmer's eye.
    */
   readonly aside: MutableVec3 = [0, 0, 0];
   /** The player is paralysed, and can only look around. */

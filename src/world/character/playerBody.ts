@@ -181,7 +181,8 @@ export class PlayerBody {
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
-    control.aside.fill(0);
+    // In first person, only waves move the camera away from the eye.
+    copyPoint(control.aside, [0, control.lift, 0]);
     if (outside) this.#followPlayer(seconds);
     else this.#view.begin();
     const hasShade = setting<string>(IN_FIRST_PERSON, 'never') !== 'never';
