@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { BUILDING } from '../../core/codes/places';
+import { BUILDING, CLIMATE } from '../../core/codes/places';
+import { mapIdOf } from '../../core/units';
 import { start } from '../../quests/machine/testQuest';
 import type { BuildingSite } from '../../scenes/scene';
 import { testWorld } from '../testWorld';
@@ -27,4 +28,39 @@ Person _guest_ group Resident1 local
   expect(town.map(({ key }) => key)).toContain(guest!.buildingKey);
   expect(host!.buildingKey).toBe(quest.getPlace('_house')!.siteDetails.buildingKey);
   expect(guest!.buildingKey).not.toBe(host!.buildingKey);
+});
+
+test('a quest that begins at sea uses places of the nearest region', () => {
+  const regions = [300, 120, 500].map((x, index) => ({
+    index,
+    storedName: `Region ${index}`,
+    mapTable: [{ mapId: mapIdOf({ x, y: 100 }) }],
+  }));
+  const maps = {
+    regions,
+    getRegionIndex: () => null,
+    getRegion: (index: number) => regions[index] ?? null,
+    getLocation: (regionIndex: number) => ({
+      regionIndex,
+      mapTableData: regions[regionIndex]!.mapTable[0]!,
+      mapPixel: { x: 0, y: 0 },
+    }),
+    getClimateIndex: () => CLIMATE.Sea,
+  };
+  const world = testWorld({
+    controller: { scene: { location: null } },
+    location: () => null,
+    streamer: { current: { x: 100, y: 100 } },
+    data: { maps },
+  } as never);
+  const site = new QuestSites(world).find({
+    scope: 'remote',
+    kind: 'exterior',
+    type: -1,
+    detail: 0,
+    farAfield: false,
+    random: () => 0,
+    isTaken: () => false,
+  });
+  expect(site?.regionName).toBe('Region 1');
 });

@@ -144,21 +144,22 @@ export class QuestSites {
     return houseName(data, key, maps.getClimateIndex(mapPixel.x, mapPixel.y));
   }
 
-  /** The player's region; with `farAfield` all others as well, the nearest first. */
+  /** The player's region, at sea the nearest one; with `farAfield` all others as well, the nearest first. */
   #regions(farAfield: boolean): readonly RegionRecord[] {
     const { data, streamer } = this.world;
     const { x, y } = streamer.current;
     const own = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
-    if (!farAfield) return own ? [own] : [];
+    if (own && !farAfield) return [own];
     const away = ({ mapId }: MapTableData) => {
       const place = pixelOf(mapId);
       return Math.hypot(place.x - x, place.y - y);
     };
-    return data.maps.regions
+    const nearest = data.maps.regions
       .filter(({ mapTable }) => mapTable.length > 0)
       .map((region) => ({ region, way: region === own ? -1 : Math.min(...region.mapTable.map(away)) }))
       .sort((a, b) => a.way - b.way)
       .map(({ region }) => region);
+    return farAfield ? nearest : nearest.slice(0, 1);
   }
 
   #placesOf({ index, mapTable }: RegionRecord): LocationRecord[] {

@@ -4,6 +4,8 @@ import tidy from '../../../../data/quests/ships/VUR_SHIP_BASE.txt?raw';
 import { QuestEngine } from '../../../quests/machine/engine';
 import { completeHost, TestGame } from '../../../quests/machine/testGame';
 import { QuestLibrary } from '../../../quests/script/library';
+import { testCharacter } from '../../../rules/testCharacter';
+import { writeModSetting } from '../../../systems/settings/modSettings';
 import { testWorld } from '../../testWorld';
 import { Voyages } from './voyages';
 
@@ -111,4 +113,13 @@ test('a raid on the boat of the player ends when they leave her', () => {
   isAtBoat = false;
   voyages.update();
   expect(engine.quests.size).toBe(0);
+});
+
+test('pirates board as usual if the quest of their raid cannot begin', () => {
+  const { world } = raided();
+  Object.assign(world, { player: testCharacter() });
+  writeModSetting('veroRudedShips', 'Enabled', true);
+  // The library lacks the raid for beginners.
+  expect(world.sea.raidByQuest()).toBe(false);
+  writeModSetting('veroRudedShips', 'Enabled', false);
 });

@@ -51,8 +51,7 @@ export class Voyages {
     world.sea.raidByQuest.answer('quest', () => {
       if (!isActive('veroRudedShips')) return false;
       this.#endRaids();
-      engine.startQuest(this.#raid());
-      return true;
+      return engine.startQuest(this.#raid()) !== null;
     });
     world.sea.endQuestRaid.answer('quest', () => this.#endRaids());
   }
