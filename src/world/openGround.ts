@@ -1,10 +1,10 @@
 /** The ground outdoors. */
 
+import { isInDeepWater } from '../combat/foes/enemySteering';
 import { GROUND } from '../core/codes/ground';
 import { CLIMATE } from '../core/codes/places';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
-import { isInDeepWater } from '../scenes/foes/spawnSearch';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 

@@ -23,6 +23,8 @@ export const FALL_CHECK_AHEAD = 0.8;
 export const FALL_CHECK_DROP = 2.4;
 /** Metres after which the ground is taken for granted: farther than a foe runs until it looks again. */
 const GROUND_M = 5;
+/** Depth in metres from which people cannot stand. */
+const DEEP_M = 1;
 
 /**
  * Height below the body's centre and distance of the obstacle check; and the distance that must be free on a
@@ -139,7 +141,13 @@ export function isFree(body: Steered, yaw: number, distance: number, field: Batt
   return hasGround(body, yaw, distance, field);
 }
 
-/** Whether a walking body meets no drop for some metres. */
+/** Whether feet at this position are in deep water, where only swimmers belong. */
+export function isInDeepWater(field: Pick<Battlefield, 'waterAt'>, [x, y, z]: Vec3): boolean {
+  const surface = field.waterAt(x, z);
+  return surface !== null && surface - y > DEEP_M;
+}
+
+/** Whether a walking body meets no drop and no deep water for some metres. One that is in deep water may come out. */
 export function hasGround(body: Steered, yaw: number, distance: number, field: Battlefield): boolean {
   if (body.flies || body.swims) return true;
   const { feet, radius } = body;
@@ -153,6 +161,8 @@ export function hasGround(body: Steered, yaw: number, distance: number, field: B
   for (let at = next; ; at += next) {
     floor = floorAt(at, floor - FALL_CHECK_DROP, floor + MAX_STEP_HEIGHT + next * STEEPEST, field);
     if (Number.isNaN(floor)) return false;
+    step[1] = floor;
+    if (isInDeepWater(field, step) && !isInDeepWater(field, feet)) return false;
     if (at >= end) return true;
     next = FALL_CHECK_AHEAD;
   }

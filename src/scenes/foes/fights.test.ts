@@ -449,10 +449,15 @@ describe('a foe', () => {
         [-30, -1, 5.5],
         [30, 0, 12],
       ],
+      [
+        [-30, -3, 3],
+        [30, -1.8, 5.5],
+      ],
     ];
     const onQuay = (id: number, z: number) => {
       const fight = testFight(5, quays);
       fight.stage.stage.collider.removeBucket('floor');
+      vi.spyOn(fight.stage, 'waterAt').mockReturnValue(-0.3);
       const { ai } = fight.add(id, 0, z);
       ai.struckBy(fight.player, 0, fight.stage);
       return { ...fight, ai };

@@ -1,6 +1,7 @@
 /** Adds foes at a scene's markers, and loot to its containers. */
 
 import type { Marker, PlacedFlat } from '../../assets/records';
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { MASTER_OF_PLACE } from '../../core/codes/foes';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
@@ -19,7 +20,6 @@ import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
 import { IN_CHESTS } from './itemPiles';
-import { isInDeepWater } from './spawnSearch';
 
 /** The row of the loot table for each record of the loot archive. */
 const HOLDS: readonly string[] = [

@@ -1,6 +1,6 @@
 /** Finds positions for new foes: on solid ground, with enough room, free, and out of sight. */
 
-import type { Battlefield, FightCollider } from '../../combat/battlefield';
+import type { FightCollider } from '../../combat/battlefield';
 import type { RandomSource } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 
@@ -13,19 +13,11 @@ export interface SpawnWishes {
 
 /** Metres above the feet at which the search looks. */
 export const SPAWN_EYE = 0.9;
-/** Depth in metres from which people cannot stand. */
-const DEEP_M = 1;
 const ROOM = 0.45;
 const MAX_DROP_M = 6;
 const FROM_WALL = 0.7;
 /** Maximum number of attempts. */
 const MAX_TRIES = 12;
-
-/** Whether feet at this position are in deep water, where only swimmers can be placed. */
-export function isInDeepWater(field: Pick<Battlefield, 'waterAt'>, [x, y, z]: Vec3): boolean {
-  const surface = field.waterAt(x, z);
-  return surface !== null && surface - y > DEEP_M;
-}
 
 export class SpawnSearch {
   constructor(

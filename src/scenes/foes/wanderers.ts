@@ -1,5 +1,6 @@
 /** Random encounters in the open world: foes appear by climate and time of day, and disappear far away. */
 
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3 } from '../../core/units';
@@ -9,7 +10,7 @@ import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
 import { foeRow } from '../../rules/foes/foeTable';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
-import { isInDeepWater, SPAWN_EYE, SpawnSearch } from './spawnSearch';
+import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
 
 export interface Whereabouts {
   readonly inTown: boolean;

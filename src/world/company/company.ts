@@ -5,6 +5,7 @@
 
 import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { figureArchive } from '../../core/codes/people';
 import { Emitter } from '../../core/emitter';
 import { copyPoint } from '../../core/maths/points';
@@ -14,7 +15,7 @@ import type { MutableVec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { isInDeepWater, SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
+import { SPAWN_EYE, SpawnSearch } from '../../scenes/foes/spawnSearch';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';

@@ -1,6 +1,7 @@
 /** Runs the fight in the current scene: the player, its foes, and the consequences of hits. */
 
 import { type Fighter, isDown } from '../../combat/battlefield';
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { PlayerFighter } from '../../combat/playerFighter';
 import { hurtVoice } from '../../combat/weapon/voices';
 import { missVfxPosition } from '../../combat/weapon/weaponRig';
@@ -32,7 +33,6 @@ import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Judgement } from '../../scenes/foes/mercy';
 import { dangerIn, populate } from '../../scenes/foes/populate';
-import { isInDeepWater } from '../../scenes/foes/spawnSearch';
 import { StreetHunt } from '../../scenes/foes/streetHunt';
 import { armGuard, huntPlayer, TownWatch } from '../../scenes/foes/townWatch';
 import { showDarts, showFlames } from '../../scenes/foes/traps';

@@ -3,6 +3,7 @@
 import hauntsSource from '../../../data/tables/haunts.csv?raw';
 import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { isHumanFoe } from '../../core/codes/foes';
 import type { Lifetime } from '../../core/lifetime';
 import { seededRandom } from '../../core/random';
@@ -20,7 +21,6 @@ import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
 import type { Foe, FoeEntry } from '../../scenes/foes/foe';
 import { friendsFoeKey, readFriendsFoe } from '../../scenes/foes/foeOwner';
-import { isInDeepWater } from '../../scenes/foes/spawnSearch';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Uses } from '../uses';

@@ -1,5 +1,5 @@
 import type { Marker } from '../../assets/records';
-import { isInDeepWater } from '../../scenes/foes/spawnSearch';
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import type { Scene } from '../../scenes/scene';
 import type { Found } from '../../scenes/stagedGroup';
 
