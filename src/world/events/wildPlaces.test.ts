@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { mapIdOf } from '../../core/units';
+import { SolidWorld } from '../../physics/solidWorld';
+import type { WildStage } from '../../scenes/exterior/wildStage';
+import { boxMesh } from '../../scenes/foes/testFights';
+import { Things } from '../../scenes/things';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
 import { WildPlaces } from './wildPlaces';
@@ -15,4 +19,38 @@ test('the map marks places in the wild that were found, while they exist', () =>
   writeModSetting('worldOfCorvelline', 'Enabled', false);
   expect(marked()).toEqual([]);
   writeModSetting('worldOfCorvelline', 'Enabled', undefined);
+});
+
+test('the player can pray at a shrine from every side of its statue', () => {
+  const played = new Emitter<[number]>();
+  const things = new Things();
+  const collider = new SolidWorld();
+  const { positions, indices } = boxMesh([-4, 0, -4], [4, 3, 4]);
+  collider.addMesh('wild:5,6', positions, indices, [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1]);
+  const shrine = {
+    key: 'wild:5,6',
+    isWhole: true,
+    site: { layoutName: 'WOX_Shrine_Dibella_01' },
+    middle: [0, 0, 4],
+    toScene: ([x, y, z]: number[]) => [x, y, z],
+  } as unknown as WildStage;
+  const places = new WildPlaces(
+    testWorld({
+      played,
+      body: { pos: [0, 0, 90] },
+      controller: { mode: 'exterior', scene: { stage: { things } } },
+      streamer: { loaded: new Map([['5,6', { px: 5, py: 6, wild: shrine }]]) as never },
+    }),
+  );
+  played.emit(2);
+  const sides = [0, 1, 2, 3].map((quarter) => {
+    const [x, z] = [
+      Math.round(Math.sin((quarter * Math.PI) / 2)),
+      Math.round(Math.cos((quarter * Math.PI) / 2)),
+    ];
+    const aim = things.aimedAt([x * 6, 1.7, z * 6], [-x, 0, -z], 10, collider);
+    return aim !== null && aim.distance <= aim.thing.reach;
+  });
+  expect(sides).toEqual([true, true, true, true]);
+  places.end();
 });
