@@ -132,9 +132,9 @@ export class PlayerBlows {
     const { stage } = this.fights;
     if (!stage) return;
     const { world } = this;
-    const { body, control, controller } = world;
-    const { eye } = body;
-    const hit = stage.collider.raycastHit(eye, control.look, reach);
+    const { control, controller } = world;
+    const { aimFrom } = control;
+    const hit = stage.collider.raycastHit(aimFrom, control.look, reach);
     const jolt = getPref('techniqueMotion');
     if (!Number.isFinite(hit.dist)) {
       this.rig.feel('nothing', jolt);
@@ -142,8 +142,8 @@ export class PlayerBlows {
     }
     const { sparks } = this.rig;
     const at = missVfxPosition(
-      pointAlong(eye, control.look, hit.dist),
-      eye,
+      pointAlong(aimFrom, control.look, hit.dist),
+      aimFrom,
       sparks.alongLook ? control.look : null,
     );
     this.rig.feel('wall', jolt);

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+import type { PlayerArm } from '../../combat/weapon/playerArm';
+import type { WeaponRig } from '../../combat/weapon/weaponRig';
+import type { Vec3 } from '../../core/units';
+import { testCharacter } from '../../rules/testCharacter';
+import { testWorld } from '../testWorld';
+import type { OwnFight } from './ownFight';
+import { PlayerBlows } from './playerBlows';
+
+it('in third person, a blow strikes the lever at the crosshair, not the wall beside it', () => {
+  const struck: string[] = [];
+  const collider = {
+    raycast: () => 1,
+    raycastHit: ([x]: Vec3) => ({ dist: 1, key: x > 0.5 ? 'lever' : 'wall' }),
+  };
+  const world = testWorld({
+    player: testCharacter(),
+    body: { eye: [0, 1.7, 0] },
+    control: { aimFrom: [0.75, 1.8, 0], look: [0, 0, 1], camera: { yaw: 0 } },
+    controller: {
+      inner: { strike: (key: string) => struck.push(key) } as never,
+      scene: { stage: { collider, creatures: { all: [] }, things: { aimedAt: () => null } } as never },
+    },
+    playAt: () => {},
+  });
+  const fights = { stage: { collider, fighters: [] }, player: {} } as unknown as OwnFight;
+  const rig = { feel: () => {}, sparks: {} } as unknown as WeaponRig;
+  new PlayerBlows(world, fights, {} as PlayerArm, rig).strike(null, 'side');
+  expect(struck).toEqual(['lever']);
+});
