@@ -205,11 +205,6 @@ export class StagedGroup implements PositionHolder {
     }
   }
 
-  set visible(visible: boolean) {
-    for (const standing of this.#standing) standing.visible = visible;
-    if (this.#flats) this.#flats.visible = visible;
-  }
-
   /** The renderer shifts its own positions. */
   offsetOrigin(dx: number, dz: number): void {
     this.origin[0] += dx;

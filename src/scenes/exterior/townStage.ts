@@ -259,10 +259,6 @@ export class TownStage {
     for (const group of this.#lively) group.draw(eye);
   }
 
-  set visible(visible: boolean) {
-    for (const group of this.groups) group.visible = visible;
-  }
-
   release(): void {
     for (const undo of this.#undo) undo();
     for (const group of this.groups) group.release();

@@ -113,10 +113,6 @@ export class WaysideStage implements PositionHolder {
     this.#origin[2] += dz;
   }
 
-  set visible(visible: boolean) {
-    if (this.#standing) this.#standing.visible = visible;
-  }
-
   release(): void {
     const { collider } = this.stage;
     collider.removeBucket(this.key);

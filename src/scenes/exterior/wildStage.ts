@@ -314,11 +314,6 @@ export class WildStage implements PositionHolder {
     this.origin[2] += dz;
   }
 
-  set visible(visible: boolean) {
-    for (const standing of this.#standing) standing.visible = visible;
-    if (this.#shownFlats) this.#shownFlats.visible = visible;
-  }
-
   release(): void {
     const { collider } = this.stage;
     collider.removeBucket(this.key);

@@ -289,14 +289,6 @@ export class LoadedPixel implements PositionHolder {
     this.wayside?.offsetOrigin(dx, dz);
   }
 
-  set visible(visible: boolean) {
-    if (this.#standing) this.#standing.visible = visible;
-    if (this.#plants) this.#plants.visible = visible;
-    if (this.town) this.town.visible = visible;
-    if (this.wild) this.wild.visible = visible;
-    if (this.wayside) this.wayside.visible = visible;
-  }
-
   release(): void {
     if (this.#released) return;
     this.#released = true;
