@@ -35,6 +35,8 @@ function landWhere(fails: (what: 'ground' | 'textures' | 'place') => boolean = (
     addMesh: () => {},
     removeBucket: () => {},
     raycast: () => Infinity,
+    raycastHit: () => ({ dist: Infinity }),
+    sphereOverlaps: () => [],
   };
   const mesh = { positions: [], indices: [0], subMeshes: [{ textureArchive: 1 }] };
   const putUp = function* () {
