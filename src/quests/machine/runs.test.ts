@@ -13,6 +13,9 @@ import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
 import relic from '../../../data/quests/classic/R0C60Y24.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
+import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
+import places from '../../../data/quests/roleplay/Quests-Places.txt?raw';
+import armorer from '../../../data/quests/roleplay/RRMSTARM1.txt?raw';
 import pirates from '../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
 import { type Play, start } from './testQuest';
 
@@ -75,6 +78,13 @@ toting _thing_ and _friend_ clicked
 give pc nothing
 end quest
 `;
+/** From the gate of the fort to the armorer's own words. */
+const ARMORERS_STORY: readonly Step[] = [
+  [go('_fort'), '1026 1020'],
+  [click('_captain'), '1040'],
+  [click('_lord'), '1031 1032'],
+  [click('_armorer'), '1052 1053 1054'],
+];
 const BY_LETTER = { row: 'T, GeneralPopulace, P, 0, 0,' };
 
 const RUNS: Readonly<Record<string, Run>> = {
@@ -186,6 +196,30 @@ end quest
       [click('_questgiver'), ''],
       [(play) => play.hurt('_posse'), '1062?'],
       [yes, '1052 -_heist'],
+    ],
+  },
+
+  'a lord who was spoken to in the fight does not take the contract from afar': {
+    logic: logicOf(armorer),
+    circumstances: { people: '', tables: { factions, places } },
+    steps: [
+      ...ARMORERS_STORY,
+      [(play) => play.hurt('_guard1'), '1023'],
+      [click('_lord'), ''],
+      [go(null), ''],
+      [({ engine, quest }) => engine.pickUp(quest.ref('_dbContract')), '+_dbContract'],
+    ],
+  },
+
+  'a rescued armorer does not send the player back to the lord when a fight begins': {
+    logic: logicOf(armorer),
+    circumstances: { people: '', tables: { factions, places } },
+    steps: [
+      ...ARMORERS_STORY,
+      [({ engine, quest }) => engine.pickUp(quest.ref('_dbContract')), '+_dbContract'],
+      [click('_lord'), '1036 -_dbContract'],
+      [click('_armorer'), '1059 repute 80'],
+      [(play) => play.hurt('_guard1'), '1023'],
     ],
   },
 

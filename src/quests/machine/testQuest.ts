@@ -1,6 +1,6 @@
 /** Short quests for tests, and functions to play them. */
 
-import { QuestLibrary } from '../script/library';
+import { QuestLibrary, type QuestPack } from '../script/library';
 import { QuestEngine } from './engine';
 import { completeHost, insideOf, TestGame, townOf } from './testGame';
 
@@ -32,6 +32,8 @@ interface Circumstances {
   readonly says?: string;
   /** Row of the quest `T` in a pack's list. */
   readonly row?: string;
+  /** The pack's own people and places. */
+  readonly tables?: QuestPack['tables'];
 }
 
 /** Starts a quest from its logic. The text of each message is its number. */
@@ -45,6 +47,7 @@ export function start(
     without = 0,
     says = '1099',
     row = '',
+    tables = {},
   }: Circumstances = {},
 ) {
   const game = new TestGame(seed, hour);
@@ -53,6 +56,7 @@ export function start(
   library.loadQuestPack({
     scripts: { 'T.txt': `QRC:\n${texts}\nQBN:\n${people}\n${logic}`, 'NEXT.txt': NEXT },
     list: `schema: *name, group, membership, minReq, flag, notes\n${row}\n`,
+    tables,
   });
   const engine = new QuestEngine(completeHost(game), library);
   const quest = engine.setUp('T', NPC);
