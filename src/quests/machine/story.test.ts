@@ -118,6 +118,26 @@ it('a person whom two quests have put into two houses gets only what belongs to 
   expect(isMet()).toEqual([true, true]);
 });
 
+it('a person without a home does not speak for a quest that has not placed them yet', () => {
+  const people = 'Person _rebel_ named Baltham_Greyman\nPlace _house_ remote house1\nClock _later_ 1.00:00\n';
+  const logic = `start timer _later_
+
+_later_ task:
+place npc _rebel_ at _house_
+
+_met_ task:
+clicked npc _rebel_
+say 1011
+`;
+  const { click, go, heard, wait } = start(logic, { people });
+  click('_rebel');
+  expect(heard()).toBe('');
+  wait(25);
+  go('_house');
+  click('_rebel');
+  expect(heard()).toBe('1011');
+});
+
 it.each([
   ['a lost quest', 'S0000003', ['lost'], [true]],
   ['only its last run', 'S0000003', ['lost', 'lost'], [false, true]],

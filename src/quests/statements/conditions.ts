@@ -41,11 +41,13 @@ function happened(quest: Quest, kind: SymbolEvent['kind'], symbol: string): bool
 
 /**
  * The click on one of the quest's people, unless another quest has taken it. Two quests may have put the same person into
- * two houses: then only the quest of this house gets the click.
+ * two houses: then only the quest of this house gets the click. A person without a home whom this quest has not placed
+ * yet is here for another quest.
  */
 export function clickOn(quest: Quest, symbol: string) {
   const person = quest.getPerson(symbol);
   if (!person || person.muted) return undefined;
+  if (person.isIndividualNPC && person.at === null && person.home === null) return undefined;
   const site = quest.getPlace(person.at ?? '')?.siteDetails;
   if (site && !isAtSite(quest.commons.here, site)) return undefined;
   return quest.events.find(
