@@ -15,10 +15,15 @@ export function addEffect(entity: Entity, effect: ActiveEffect): void {
       other.source === effect.source &&
       other.stat === effect.stat &&
       other.target === effect.target &&
+      // Each soul trap works for its own caster.
+      (other.kind !== 'soulTrap' || other.by === effect.by) &&
       !other.ended,
   );
-  if (same) Object.assign(same, effect);
-  else entity.activeEffects.push(effect);
+  if (same) {
+    // The player's own effects have no `by`.
+    delete same.by;
+    Object.assign(same, effect);
+  } else entity.activeEffects.push(effect);
   refreshMaxima(entity);
 }
 

@@ -25,7 +25,7 @@ import { makeArtifact, makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { wornItems } from '../items/worn';
 import { testCharacter } from '../testCharacter';
-import { passMinutes } from './activeEffects';
+import { addEffect, passMinutes } from './activeEffects';
 import { applySpell, castRefusal, charmPeople, needlessOn } from './cast';
 import { contractDisease } from './diseases';
 import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
@@ -287,6 +287,23 @@ it('a star holds one soul after another', () => {
     expect([catchSoul(ada, orc), soulIn(star)?.kind]).toEqual([star, FOE.Orc]);
     expect([consumeSoulVessel(ada.items, FOE.Orc), ada.items, soulIn(star)]).toEqual([star, [star], null]);
   }
+});
+
+it("a friend's soul trap on the same foe does not replace the player's", () => {
+  const trapIt = (casters: readonly ('player' | 'friend')[]) => {
+    const ada = testCharacter({ items: [makeByName('Soul Trap')] });
+    const orc = foe();
+    for (const caster of casters) {
+      const by = caster === 'friend' ? { by: 'ben' } : {};
+      addEffect(orc, { kind: 'soulTrap', source: 'x', name: '', magnitude: 0, minutesLeft: 3, ...by });
+    }
+    return catchSoul(ada, orc) !== null;
+  };
+  expect([trapIt(['player', 'friend']), trapIt(['friend', 'player']), trapIt(['friend'])]).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });
 
 it('an item whose spell has nothing to do is not worn down', () => {
