@@ -184,6 +184,18 @@ it("a court's letter comes days after the level that it waits for, when a beginn
   expect(arrived).toEqual([false, false, true]);
 });
 
+it.each([2, 3, 4])('the journal gives the agent up only after her last letter: %i', (seed) => {
+  const game = new TestGame(seed);
+  const engine = new QuestEngine(completeHost(game), library);
+  const invitation = engine.startQuest('_BRISIEN')!;
+  const story = engine.running('S0000999')!;
+  for (let journeys = 0; journeys < 20 && !story.isSet('_S.49'); journeys++) {
+    game.minutes += 6 * MINUTES_PER_DAY;
+    engine.passTime();
+  }
+  expect([story.isSet('_S.49'), invitation.isSet('_pcfailed')]).toEqual([true, true]);
+});
+
 it('the main story can be finished by following the quest hints, and all its quests start', () => {
   const stories = [1, 2, 4].map((seed) => playStory(library, seed));
   expect(stories.map(({ isFinished }) => isFinished)).toEqual([true, true, true]);
