@@ -13,7 +13,7 @@ import type { Pose } from '../rules/online/frames';
 import { type Goods, hasGoods, readGoods, settleDeals } from '../rules/online/trade';
 import { testCharacter } from '../rules/testCharacter';
 import type { Save } from '../systems/saves/saveSlots';
-import { backupKey, matchBackups } from './account/backups';
+import { backupKey, matchBackups, nextBackup } from './account/backups';
 import { type MarketState, marketRequest, searchListings } from './account/market';
 import { chatMatches, parseEventCommand, readChatLine } from './relay/chatCommands';
 import { PoseBuffer } from './relay/poseBuffer';
@@ -138,6 +138,15 @@ test('saves are matched with backups by stamp, otherwise by character and slot',
   const rows = matchBackups(here, there);
   expect(rows.here.map(({ state }) => state.kind)).toEqual(['saved', 'wait', 'newer', 'none']);
   expect(rows.elsewhere).toEqual([there[3]]);
+  // The slots of the second and third had other saves, of which the backup may be the only copy.
+  expect(rows.here.map(nextBackup)).toEqual([
+    { key: there[0]!.key, replaces: null },
+    { key: there[1]!.key, replaces: there[1] },
+    { key: there[2]!.key, replaces: there[2] },
+    { key: 'ann 4', replaces: null },
+  ]);
+  const quick = matchBackups([save(0, 'e', 10)], [backup(0, 'x', 5)]).here[0]!;
+  expect(nextBackup(quick)).toEqual({ key: 'ann 0', replaces: null });
 });
 
 describe('a trade between two players', () => {

@@ -1,7 +1,7 @@
 /** Matches the player's own saves with their backups at the account service, and finds the newer of the two. */
 
 import { isNumber, recordsOf, textOf } from '../../core/loose';
-import { readSaveInfo, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
+import { ownKindOf, readSaveInfo, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
 import type { AccountService, Refused } from './accountService';
 
 export interface Backup {
@@ -48,4 +48,18 @@ export function matchBackups(entries: readonly SlotEntry[], backups: readonly Ba
   const here = known.map((entry) => ({ entry, state: stateOf(entry) }));
   const met = new Set(here.map(({ state }) => (state.kind === 'none' ? null : state.backup)));
   return { here, elsewhere: backups.filter((backup) => !met.has(backup)) };
+}
+
+/**
+ * The key for a save's next backup, and the backup of another save that it replaces. Slots are used again after a
+ * save was deleted, and on a new computer, so that backup may be the only copy. Autosaves and quick saves replace their
+ * own kind here, too, and need no question.
+ */
+export function nextBackup({ entry, state }: BackupRows['here'][number]): {
+  readonly key: string;
+  readonly replaces: Backup | null;
+} {
+  if (state.kind === 'saved') return { key: state.backup.key, replaces: null };
+  const isAsked = state.kind === 'newer' || (state.kind === 'wait' && ownKindOf(entry) === null);
+  return { key: backupKey(entry), replaces: isAsked ? state.backup : null };
 }

@@ -7,9 +7,9 @@ import { refusalText } from '../../net/account/accountService';
 import {
   type Backup,
   type BackupRows,
-  backupKey,
   listBackups,
   matchBackups,
+  nextBackup,
 } from '../../net/account/backups';
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
@@ -67,13 +67,15 @@ function BackupsWindow({ close }: { close(): void }) {
     busy.value = false;
     await reload();
   };
-  const backUp = async ({ entry, state }: Row) => {
-    const isNewer = state.kind === 'newer';
-    if (isNewer && !(await sure(t('menu.cloud.replaceNewer'), state.backup, t('menu.cloud.backUp')))) return;
+  const backUp = async (row: Row) => {
+    const { entry, state } = row;
+    const { key, replaces } = nextBackup(row);
+    const question = t(state.kind === 'newer' ? 'menu.cloud.replaceNewer' : 'menu.cloud.deleteBackupAsk');
+    if (replaces && !(await sure(question, replaces, t('menu.save.overwrite')))) return;
     await act(async () => {
       const read = saveGame.slots.read(entry.slot);
       if (!read.ok) return t(`menu.save.${read.fault}`);
-      const answer = await service.ask('backUp', { key: backupKey(entry), save: read.save });
+      const answer = await service.ask('backUp', { key, save: read.save });
       return answer.ok ? null : labelled(t('menu.cloud.bad'), refusalText(answer));
     });
   };
