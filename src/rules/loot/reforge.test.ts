@@ -134,12 +134,15 @@ it('scrying makes the next legendary item of a foe a missing piece of the set', 
   const piece = makeLegendary(random, { set: 'magpie', place: 0 });
   delete piece.unidentified;
   const entity = wearing(piece);
+  // Pieces that are not in the pack are not missing.
+  entity.wagonItems = [makeLegendary(random, { set: 'magpie', place: 1 })];
+  entity.atSmiths = [makeLegendary(random, { set: 'magpie', place: 2 })];
   expect(scry(entity, piece)).toBeNull();
   const { gold } = entity;
   expect([scry(entity, piece), entity.gold]).toEqual(['seen', gold]);
   let legend: ItemRecord | undefined;
   for (let tries = 0; tries < 4000 && !legend; tries++)
     legend = lootOfFoe(createFoe(30, 20, random), entity, random, 5).find((item) => item.legendary);
-  expect(legend?.legendary).toMatch(/^magpie\/[123]$/);
+  expect(legend?.legendary).toBe('magpie/3');
   expect(entity.forge?.kin).toBeUndefined();
 });

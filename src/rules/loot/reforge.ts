@@ -248,10 +248,15 @@ export const scry = (entity: Entity, item: ItemRecord): ReforgeRefusal | null =>
     return null;
   });
 
-/** Indexes of the set's pieces that the character does not have. */
-const missingPieces = ({ items }: Entity, { key, pieces }: ItemSet): readonly number[] =>
+/** Indexes of the set's pieces that the character does not have: in the pack, in the wagon or at a smith's. */
+const missingPieces = (
+  { items, wagonItems = [], atSmiths = [] }: Entity,
+  { key, pieces }: ItemSet,
+): readonly number[] =>
   pieces.flatMap((_, place) =>
-    items.some(({ legendary }) => legendary === `${key}/${place}`) ? [] : [place],
+    [...items, ...wagonItems, ...atSmiths].some(({ legendary }) => legendary === `${key}/${place}`)
+      ? []
+      : [place],
   );
 
 /** The missing piece that the character will find next, if it has scried for a set. */
