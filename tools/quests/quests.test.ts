@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
+import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, TestGame } from '../../src/quests/machine/testGame';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
@@ -170,6 +171,15 @@ it('the main story leads to all courts once the player has heard of them', () =>
     'Princess_Morgiah',
     'Queen_Aubk-i',
   ]);
+});
+
+it('an heir knows from the first day how the main story goes on', () => {
+  const game = new TestGame();
+  game.level = 1;
+  const engine = new QuestEngine(completeHost(game), library);
+  questSection(engine).load(questsOfHeir({}));
+  engine.handle();
+  expect(nextStep(engine.running('S0000999')!)).toMatchObject({ deed: 'rise', thing: '3' });
 });
 
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {

@@ -93,16 +93,20 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
 
 /**
  * The section for the heir of a character. They have none of the parent's quests. The main story begins again, without
- * the shipwreck, unless the parent has finished it. The uids continue: things in inherited chests may still refer to the
- * parent's quests.
+ * the shipwreck, unless the parent has finished it. The agent has spoken to the heir already, as her letters are for the
+ * shipwrecked. The uids continue: things in inherited chests may still refer to the parent's quests.
  */
 export function questsOfHeir(parents: Json | undefined): Json {
   const { flags, nextUid } = recordOf(parents);
-  const end = new QuestTables().id('globalVars', 'FinishedMantellanCrux') ?? -1;
+  const tables = new QuestTables();
+  const flagOf = (name: string) => tables.id('globalVars', name) ?? -1;
+  const end = flagOf('FinishedMantellanCrux');
   const isFinished = Array.isArray(flags) && flags.includes(end);
   return {
     nextUid: numberOf(nextUid, 1),
-    ...(isFinished ? { flags: [end] } : { begins: [storyKey(999), storyKey(977)] }),
+    ...(isFinished
+      ? { flags: [end] }
+      : { flags: [flagOf('MetLadyBrisienna')], begins: [storyKey(999), storyKey(977)] }),
   };
 }
 
