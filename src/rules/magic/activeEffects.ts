@@ -9,7 +9,7 @@ import { EFFECTS } from './effects';
 
 /** Adds an effect. The same effect from the same source is replaced instead of doubled. */
 export function addEffect(entity: Entity, effect: ActiveEffect): void {
-  const same = entity.activeEffects.find(
+  const place = entity.activeEffects.findIndex(
     (other) =>
       other.kind === effect.kind &&
       other.source === effect.source &&
@@ -19,11 +19,8 @@ export function addEffect(entity: Entity, effect: ActiveEffect): void {
       (other.kind !== 'soulTrap' || other.by === effect.by) &&
       !other.ended,
   );
-  if (same) {
-    // The player's own effects have no `by`.
-    delete same.by;
-    Object.assign(same, effect);
-  } else entity.activeEffects.push(effect);
+  if (place >= 0) entity.activeEffects[place] = effect;
+  else entity.activeEffects.push(effect);
   refreshMaxima(entity);
 }
 

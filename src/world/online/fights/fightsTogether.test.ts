@@ -3,6 +3,7 @@ import { FOE } from '../../../core/codes/foes';
 import { isAffected } from '../../../rules/character/attributes';
 import { RANGE } from '../../../rules/entity';
 import { createFoe } from '../../../rules/foes/createFoe';
+import { addEffect } from '../../../rules/magic/activeEffects';
 import { effectType } from '../../../rules/magic/effects';
 import { spellOf } from '../../../rules/magic/spells';
 import { twoGames } from './testGames';
@@ -66,6 +67,32 @@ test("a friend's spell holds the foe of another game, a bash interrupts it, and 
   puppet.ai.panic(ben.player);
   await pass(0.1);
   expect(foe.ai.flees).toBe(true);
+});
+
+test('a calmed or waiting foe defends itself against a friend of the player', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
+  foe.entity.maxHealth = foe.entity.health = 1000;
+  const calm = { kind: 'pacify', source: 'x', name: '', magnitude: 0, minutesLeft: null } as const;
+  for (const soothe of [() => addEffect(foe.entity, calm), () => ann.stage.mercy.hold(foe)]) {
+    soothe();
+    await pass(1);
+    expect(foe.ai.target).toBeNull();
+    while (ben.stage.hit(ben.player, puppet.ai, { weapon: null }) === 0);
+    expect(await pass(5, () => foe.ai.attack.busy)).toBe(true);
+  }
+});
+
+test('a friend can calm a foe again after the player has attacked it', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
+  foe.entity.maxHealth = foe.entity.health = 1000;
+  const effects = [{ type: effectType('pacify'), subType: 3, chanceBase: 100 }];
+  for (let calmed = 0; calmed < 2; calmed++) {
+    ben.stage.strikeBySpell(ben.player, puppet.ai, { ...spellOf(91)!, name: 'Peace', effects });
+    await pass(0.1);
+    expect(isAffected(foe.entity, 'pacify')).toBe(true);
+    while (ann.stage.hit(ann.player, foe.ai, { weapon: null }) === 0);
+    expect(isAffected(foe.entity, 'pacify')).toBe(false);
+  }
 });
 
 test('a spared foe is beaten in both games, and neither takes it over', async () => {

@@ -12,7 +12,8 @@ import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { FoeAction } from '../../../rules/combat/tells';
 import { DROPPED, STORED } from '../../../rules/items/pack';
-import { addEffect } from '../../../rules/magic/activeEffects';
+import { addEffect, endCalm } from '../../../rules/magic/activeEffects';
+import { EFFECTS } from '../../../rules/magic/effects';
 import { type Body, MAX_FOE_ACTS, MAX_GONE } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
@@ -46,6 +47,8 @@ const CLAIM_MS = 5000;
 const SHOT_RANGE_M = 120;
 /** Levels that foes may be above the stronger of the two players: in the open, and in the most dangerous dungeons. */
 const [MAX_ABOVE_OUTSIDE, MAX_ABOVE_IN_DUNGEONS] = [4, 10];
+/** Effects that end a foe's calm. */
+const HURTING = EFFECTS.flatMap(({ key, flags }) => (flags.includes('hurts') ? key : []));
 /** Each effect that a player lays on a foe counts as this much damage for the limit. */
 const EFFECT_DAMAGE = 20;
 
@@ -475,6 +478,10 @@ export class SharedFights {
     if (reported > 0 && lost === 0) return;
     const fighter = this.#fighterOf(from);
     const { ai, entity } = foe;
+    if (lost > 0 || effects.some(({ kind }) => HURTING.includes(kind))) {
+      endCalm(entity);
+      stage.mercy.rouse(ai);
+    }
     for (const effect of effects)
       if (takeDamage(EFFECT_DAMAGE) === EFFECT_DAMAGE) addEffect(entity, { ...effect, by: from });
     entity.health = Math.max(0, entity.health - lost);
