@@ -182,6 +182,13 @@ it('an heir knows from the first day how the main story goes on', () => {
   expect(nextStep(engine.running('S0000999')!)).toMatchObject({ deed: 'rise', thing: '3' });
 });
 
+it.each([1, 2, 3])("the vampires' keeper waits until the bracelet can reach him: %i", (seed) => {
+  const engine = new QuestEngine(completeHost(new TestGame(seed)), library);
+  const cure = engine.startQuest('_CUREVAM')!;
+  const days = ['_vamp1', '_vamp2'].reduce((sum, one) => sum + cure.getPerson(one)!.home!.daysAway, 0);
+  expect(cure.getClock('_S.10')!.length).toBeGreaterThan(days * MINUTES_PER_DAY);
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
