@@ -142,6 +142,8 @@ const foeHurt = v.object({
   foe: key,
   /** 0 for a miss, which the foe notices as well. */
   lost: whole(0, MAX_LOST_HEALTH),
+  /** Spell points that it lost. */
+  burnt: v.exactOptional(whole(0, MAX_LOST_HEALTH)),
   staggered: v.exactOptional(v.boolean()),
   /** The roar of a beast puts it to flight. */
   afraid: v.exactOptional(v.boolean()),

@@ -82,6 +82,18 @@ test('a calmed or waiting foe defends itself against a friend of the player', as
   }
 });
 
+test("a friend's spell takes spell points from a foe of another game", async () => {
+  const { ben, pass, foe, puppet } = await meet(FOE.OrcShaman, 8);
+  foe.entity.spells = [];
+  const { magicka } = foe.entity;
+  const effects = [{ type: effectType('damage'), subType: 2, magnitudeMin: 20, magnitudeMax: 20 }];
+  ben.stage.strikeBySpell(ben.player, puppet.ai, { ...spellOf(27)!, effects });
+  await pass(0.5);
+  const lost = magicka - foe.entity.magicka;
+  // The shaman may resist half of it.
+  expect([10, 20]).toContain(lost);
+});
+
 test('a friend can calm a foe again after the player has attacked it', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
   foe.entity.maxHealth = foe.entity.health = 1000;

@@ -48,6 +48,8 @@ interface Puppet {
   move: number;
   /** As last received. A difference is damage by the player that was not sent yet. */
   health: number;
+  /** Spell points when they were last compared. Only the player takes any from it here. */
+  magicka: number;
   /** Game minutes left of each effect when it was last checked. More than that is a new effect. */
   readonly effects: Map<ActiveEffect, number>;
   updatedAt: number;
@@ -198,7 +200,7 @@ export class Puppets {
     const feet = [...foe.feet] satisfies MutableVec3 as MutableVec3;
     const seat = { feet, yaw, target: null, struck: false, staggered: false, afraid: false };
     const puppet: Puppet = {
-      ...{ owner, at: [...at], to: [...at], seat, move, health },
+      ...{ owner, at: [...at], to: [...at], seat, move, health, magicka: entity.magicka },
       effects: new Map(entity.activeEffects.map((effect) => [effect, Number.POSITIVE_INFINITY])),
       updatedAt: 0,
       attacksFrom: now + ARRIVAL_MS,
@@ -245,8 +247,9 @@ export class Puppets {
   }
 
   /** What the player has done to a foe since it was last sent; null for nothing. */
-  #harmOf({ ai, entity }: Foe, { health, seat, effects }: Puppet): FoeHarm | null {
+  #harmOf({ ai, entity }: Foe, { health, magicka, seat, effects }: Puppet): FoeHarm | null {
     const lost = health > entity.health ? Math.max(1, Math.round(health - entity.health)) : 0;
+    const burnt = Math.max(0, Math.round(magicka - entity.magicka));
     const { knockbackSpeed: speed, knockbackDir } = ai;
     const isPushed = speed > MIN_PUSH;
     const laid: NonNullable<FoeHarm['effects']>[number][] = [];
@@ -265,9 +268,11 @@ export class Puppets {
       });
     }
     const { struck, staggered, afraid } = seat;
-    if (lost === 0 && !struck && !staggered && !afraid && !isPushed && laid.length === 0) return null;
+    const isNothing = lost + burnt === 0 && !struck && !staggered && !afraid && !isPushed;
+    if (isNothing && laid.length === 0) return null;
     return {
       lost: Math.min(MAX_LOST_HEALTH, lost),
+      ...(burnt > 0 ? { burnt: Math.min(MAX_LOST_HEALTH, burnt) } : {}),
       ...(staggered ? { staggered } : {}),
       ...(afraid ? { afraid } : {}),
       ...(isPushed ? { push: { x: knockbackDir[0] * speed, z: knockbackDir[2] * speed } } : {}),
@@ -285,6 +290,7 @@ export class Puppets {
     seat.afraid = false;
     ai.knockbackSpeed = 0;
     puppet.health = Math.min(puppet.health, entity.health);
+    puppet.magicka = entity.magicka;
     effects.clear();
     for (const effect of entity.activeEffects)
       effects.set(effect, effect.minutesLeft ?? Number.POSITIVE_INFINITY);

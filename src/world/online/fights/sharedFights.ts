@@ -10,6 +10,7 @@ import type { UnknownRecord } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { restoreMagicka } from '../../../rules/character/vitals';
 import type { FoeAction } from '../../../rules/combat/tells';
 import { DROPPED, STORED } from '../../../rules/items/pack';
 import { addEffect, endCalm } from '../../../rules/magic/activeEffects';
@@ -464,7 +465,7 @@ export class SharedFights {
   #hurt(
     foe: Foe,
     from: string,
-    { lost: reported, staggered, afraid, push, effects = [] }: Body<'foeHurt'>,
+    { lost: reported, burnt = 0, staggered, afraid, push, effects = [] }: Body<'foeHurt'>,
   ): void {
     const stage = this.#stage;
     const { pose, look } = this.client.recordOf(from) ?? {};
@@ -485,6 +486,7 @@ export class SharedFights {
     for (const effect of effects)
       if (takeDamage(EFFECT_DAMAGE) === EFFECT_DAMAGE) addEffect(entity, { ...effect, by: from });
     entity.health = Math.max(0, entity.health - lost);
+    restoreMagicka(entity, -burnt);
     if (lost > 0) foe.flash();
     foe.hurtBy = fighter ?? foe.hurtBy;
     // A player who has just left, or is ignored, cannot be a target, but their damage counts.
