@@ -113,6 +113,12 @@ export class FamilyLife {
     const { today, family } = household;
     if (today === this.#day) return;
     this.#day = today;
+    for (const member of family.members) {
+      if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
+      member.died = today;
+      if (member.partner === PLAYER_ID) this.world.living.forgetWedding();
+      hudText(t('family.died', { name: member.given }));
+    }
     for (const grown of growUp(family, today)) {
       hudText(t('family.grown', { name: grown.given }));
       // Replaces the child who lives in the town.
@@ -120,12 +126,6 @@ export class FamilyLife {
         this.world.living.join(grown.home!.town, resident);
     }
     for (const child of readyToLeave(family, today)) this.#settle(child);
-    for (const member of family.members) {
-      if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
-      member.died = today;
-      if (member.partner === PLAYER_ID) this.world.living.forgetWedding();
-      hudText(t('family.died', { name: member.given }));
-    }
     const [house] = this.holdings.homes;
     const homeless = family.members.filter(
       ({ home, kind, died }) => home === null && kind !== 'player' && died === undefined,
@@ -178,7 +178,8 @@ export class FamilyLife {
   #moveTo(home: FamilyMember['home'], movedIn: boolean, members = this.household.family.members): void {
     const { living } = this.world;
     for (const member of members) {
-      if (member.kind === 'player' || member.died !== undefined) continue;
+      // Also those who died today. In another town they would be alive again.
+      if (member.kind === 'player' || this.household.isDead(member.id)) continue;
       if (member.visits !== undefined) {
         // They keep their own room.
         member.visits = home;
@@ -207,7 +208,9 @@ export class FamilyLife {
     const livesThere = ({ home }: FamilyMember) => home?.town === mapId && home.door === buildingKey;
     if (!family.members.some(livesThere)) return;
     const [other] = this.holdings.homes;
-    const spouse = family.members.find(({ partner, died }) => partner === PLAYER_ID && died === undefined);
+    const spouse = family.members.find(
+      ({ id, partner }) => partner === PLAYER_ID && !this.household.isDead(id),
+    );
     if (other) this.#moveTo({ town: other.mapId, door: other.buildingKey }, true);
     else this.#moveTo(oldHomeOf(spouse?.id ?? ''), false);
   }
