@@ -3,8 +3,10 @@ import { FOE } from '../../../core/codes/foes';
 import { isAffected } from '../../../rules/character/attributes';
 import { RANGE } from '../../../rules/entity';
 import { createFoe } from '../../../rules/foes/createFoe';
+import { makeByName } from '../../../rules/items/makeItem';
 import { addEffect } from '../../../rules/magic/activeEffects';
 import { effectType } from '../../../rules/magic/effects';
+import { soulIn } from '../../../rules/magic/soulVessels';
 import { spellOf } from '../../../rules/magic/spells';
 import { twoGames } from './testGames';
 
@@ -93,6 +95,33 @@ test("a friend's spell takes spell points from a foe of another game", async () 
   // The shaman may resist half of it.
   expect([10, 20]).toContain(lost);
 });
+
+test.each([0, 1])(
+  'both players who have fought a foe get its soul, whoever strikes last (%i)',
+  async (last) => {
+    const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
+    const fighters = [() => ann.stage.hit(ann.player, foe.ai, { weapon: null })];
+    fighters.push(() => ben.stage.hit(ben.player, puppet.ai, { weapon: null }));
+    const vessels = [ann, ben].map(({ player, stage }, number) => {
+      const vessel = makeByName('Soul Trap');
+      player.entity.items.push(vessel);
+      stage.strikeBySpell(player, number === 0 ? foe.ai : puppet.ai, {
+        ...{ ...spellOf(62)!, name: 'Trap' },
+        effects: [{ type: effectType('soulTrap'), durationBase: 60, chanceBase: 100 }],
+      });
+      return vessel;
+    });
+    foe.entity.maxHealth = foe.entity.health = 1000;
+    await pass(1);
+    while (fighters[1 - last]!() === 0);
+    await pass(1);
+    foe.entity.health = 1;
+    await pass(1);
+    while (!foe.dead && !puppet.dead) fighters[last]!();
+    await pass(1);
+    expect(vessels.map((vessel) => soulIn(vessel)?.kind)).toEqual([FOE.Orc, FOE.Orc]);
+  },
+);
 
 test('a friend can calm a foe again after the player has attacked it', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);

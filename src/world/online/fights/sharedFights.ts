@@ -488,10 +488,11 @@ export class SharedFights {
     entity.health = Math.max(0, entity.health - lost);
     restoreMagicka(entity, -burnt);
     if (lost > 0) foe.flash();
-    foe.hurtBy = fighter ?? foe.hurtBy;
+    // As in the friend's game, a foe that the player has fought counts as theirs, whoever strikes last.
+    if (foe.hurtBy !== stage.player) foe.hurtBy = fighter ?? foe.hurtBy;
     // A player who has just left, or is ignored, cannot be a target, but their damage counts.
     if (entity.health <= 0) {
-      stage.kill(foe, fighter ?? ai);
+      stage.kill(foe, foe.hurtBy ?? ai);
       return;
     }
     if (fighter) ai.struckBy(fighter, lost, stage);
