@@ -123,6 +123,14 @@ it('a driver who goes on with the horse alone leaves the wagon behind', () => {
   expect(modes).toEqual(['FollowingPlayer', 'Deployed']);
 });
 
+it('a driver who gives the wagon away gets off, and keeps the horse', () => {
+  const { player, played, riding } = setUp();
+  riding.take('Cart');
+  player.items = [makeByName('Horse')];
+  played.emit(1);
+  expect([riding.transport, riding.record.HorseMode]).toEqual(['Foot', 'LooseStationary']);
+});
+
 it('horse and wagon are with a player who drives them or has told them to follow', () => {
   const { world, riding } = setUp();
   const deeds = [() => riding.take('Cart'), () => riding.take('Foot'), () => command(riding.record, true)];

@@ -531,7 +531,9 @@ export class Riding implements Buyer {
       // The moon may call the beast out in the saddle.
       const isBeast = isTransformedLycanthrope(world.player);
       if (isBeast) hudText(t('ride.beast'));
-      if (!hasHorse(world.player) || isOffLand || isBeast) this.#getOff();
+      // They may give the horse or the wagon to a friend.
+      const isOwner = hasHorse(world.player) && (this.transport === 'Horse' || hasWagon(world.player));
+      if (!isOwner || isOffLand || isBeast) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
       const ridden = body.grounded ? speed * seconds : 0;
       this.#metresRidden += ridden;
