@@ -49,7 +49,7 @@ test('behind a balancer, passwords are counted for each player', async () => {
 
 test('without the line of a balancer nobody gets in', async () => {
   const { place } = await start({ behindProxy: true });
-  await expect(join('Ann', place)).rejects.toThrow('offline');
+  await expect(join('Ann', place)).rejects.toThrow('unreached');
 });
 
 test('all addresses of a household count as one', () => {
