@@ -13,13 +13,18 @@ const wishes: ShoulderWishes = {
 };
 
 /** Looks along z with walls at these distances. */
-function look(view: ShoulderView, walls: { right?: number; left?: number; behind?: number }, seconds = 0.1) {
+function look(
+  view: ShoulderView,
+  walls: { right?: number; left?: number; behind?: number },
+  seconds = 0.1,
+  speed = 0,
+) {
   const at: MutableVec3 = [0, 1.7, 0];
   const raycast = (_: Vec3, [x, , z]: Vec3, reach: number) => {
     const wall = x > 0.5 ? walls.right : x < -0.5 ? walls.left : z < -0.5 ? walls.behind : undefined;
     return wall !== undefined && wall <= reach ? wall : Infinity;
   };
-  view.place(at, 0, 0, seconds, wishes, { raycast });
+  view.place(at, 0, 0, seconds, { ...wishes, speed }, { raycast });
   return at.map((value) => Math.round(value * 100) / 100);
 }
 
@@ -40,4 +45,14 @@ test('the camera keeps the other shoulder for as long as the wall is there', () 
   const view = new ShoulderView();
   const seen = Array.from({ length: 100 }, () => look(view, { right: 0.3 })[0]);
   expect(new Set(seen)).toEqual(new Set([-0.5]));
+});
+
+test.each([
+  ['a narrow door', { right: 0.33, left: 0.33 }],
+  ['a turn beside a wall', { right: 0.33 }],
+])('a camera that glides does not pass through the wall at %s', (_, walls) => {
+  const view = new ShoulderView();
+  look(view, {}, 10, 10);
+  const seen = Array.from({ length: 20 }, () => look(view, walls, 1 / 60, 10)[0]!);
+  expect(Math.max(...seen)).toBeLessThan(0.33);
 });

@@ -61,10 +61,11 @@ export class ShoulderView {
     const free = (way: Vec3, most: number) =>
       Math.min(most, collider.raycast(at, way, most + WALL_GAP_M) - WALL_GAP_M);
     this.#choose(free, right, seconds, wishes);
-    const sideways = this.#sided(right);
-    const aside = Math.max(0, free(sideways, wishes.aside)) * this.side;
     const share = wishes.speed === 0 ? 1 : 1 - Math.exp(-seconds * wishes.speed);
-    this.#aside += (aside - this.#aside) * share;
+    const aside = this.#aside + (wishes.aside * this.side - this.#aside) * share;
+    // While it changes shoulders, it may still be on the other side.
+    const side = aside < 0 ? -1 : 1;
+    this.#aside = Math.max(0, free(this.#sided(right, side), Math.abs(aside))) * side;
     for (const axis of [0, 1, 2] as const) at[axis] += right[axis] * this.#aside;
     at[1] += Math.max(0, free([0, 1, 0], wishes.up));
     const wall = collider.raycast(at, behind, wishes.distance + WALL_GAP_M);
