@@ -293,7 +293,7 @@ describe('a trade between two players', () => {
     expect(bearer.items.map(({ name }) => name)).toEqual(['Dagger', 'Torch']);
   });
 
-  test('removes a claimed piece that was used since, put into the wagon or dropped, and an unworn one first', () => {
+  test('removes a claimed piece that was used since, put away or dropped, and an unworn one first', () => {
     const dagger = thing('Dagger');
     const bearer = pack(testCharacter(), { ...dagger, equipSlot: 3 }, { ...dagger });
     const ground: ItemRecord[] = [];
@@ -307,6 +307,9 @@ describe('a trade between two players', () => {
     bearer.wagonItems = [{ ...dagger, currentCondition: 1 }];
     gives();
     expect(bearer.wagonItems).toEqual([]);
+    bearer.atSmiths = [{ ...dagger, currentCondition: 1, repair: { at: 'smith', name: '', until: 5 } }];
+    gives();
+    expect(bearer.atSmiths).toEqual([]);
     ground.push({ ...dagger });
     gives();
     expect(ground).toEqual([]);

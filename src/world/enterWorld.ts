@@ -262,7 +262,7 @@ async function buildWorld(
     ? await playOnline(
         world,
         fights,
-        { holdings, sailing, maps, resting, quests, arena, tables, work },
+        { holdings, furnishing, sailing, maps, resting, quests, arena, tables, work },
         start.online,
         page,
         stage,

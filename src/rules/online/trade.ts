@@ -144,18 +144,19 @@ function wasIt(own: ItemRecord, wanted: ItemRecord): boolean {
 }
 
 /**
- * Removes what a deal has given away. The player may have fought with it since, put it into the wagon or dropped it,
- * because the winner of a duel has some minutes to choose. `dropped` are the lists of items on the ground.
+ * Removes what a deal has given away. The player may have fought with it since or put it away, because the winner of a
+ * duel has some minutes to choose. `elsewhere` are the player's chests, and what lies on the ground.
  */
 export function handOver(
   bearer: Entity,
   items: readonly ItemRecord[],
-  dropped: readonly ItemRecord[][] = [],
+  elsewhere: readonly ItemRecord[][] = [],
 ): void {
+  const { items: pack, wagonItems = [], atSmiths = [] } = bearer;
   for (const wanted of items) {
     let owed = countOf(wanted);
     for (const matches of [isIt, wasIt])
-      for (const list of [bearer.items, bearer.wagonItems ?? [], ...dropped])
+      for (const list of [pack, wagonItems, atSmiths, ...elsewhere])
         for (const item of removeFrom(bearer, list, wanted, owed, matches)) owed -= countOf(item);
   }
 }
@@ -168,7 +169,7 @@ export function settleDeals(
   bearer: Entity,
   purse: Purse,
   deals: readonly Omit<Deal, 'id'>[],
-  dropped: readonly ItemRecord[][] = [],
+  elsewhere: readonly ItemRecord[][] = [],
 ): void {
   for (const { gets } of deals) {
     receiveItems(bearer, gets.items);
@@ -176,7 +177,7 @@ export function settleDeals(
     purse.silver += gets.silver;
   }
   for (const { gives } of deals) {
-    handOver(bearer, gives.items, dropped);
+    handOver(bearer, gives.items, elsewhere);
     bearer.gold = Math.max(0, bearer.gold - gives.gold);
     purse.silver = Math.max(0, purse.silver - gives.silver);
   }

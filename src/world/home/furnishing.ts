@@ -8,6 +8,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { Lifetime } from '../../core/lifetime';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, count, moment } from '../../core/schema';
+import type { ItemRecord } from '../../rules/items/item';
 import { receive } from '../../rules/items/pack';
 import type { BankAccount } from '../../rules/property/accounts';
 import {
@@ -115,6 +116,12 @@ export class Furnishing {
   /** The player's place that is shown in this scene, at any distance. */
   get #shown(): OwnPlace | null {
     return this.world.controller.inner ? this.#rooms : (this.#deck ?? this.#yard);
+  }
+
+  /** What is in the furniture of all houses and decks. */
+  get inFurniture(): readonly ItemRecord[][] {
+    const decks = this.fleet.boats.map(({ deck }) => deck);
+    return [...this.#houses.values(), ...decks].flatMap(({ pieces }) => pieces.map(({ holds }) => holds));
   }
 
   addStock(key: string, count = 1): void {

@@ -16,6 +16,7 @@ import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
+import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
 import { DROPPED } from '../../rules/items/pack';
 import { isConcealed } from '../../rules/magic/concealment';
@@ -38,6 +39,7 @@ import type { Raids } from '../events/raids';
 import { Features } from '../features';
 import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
+import type { Furnishing } from '../home/furnishing';
 import type { Sailing } from '../sailing/sailing';
 import type { CardTables } from '../towns/cardTables';
 import type { Holdings } from '../towns/holdings';
@@ -94,6 +96,7 @@ const COMMAND_RANGE_M = 30;
 /** Features of the world that the shared world needs. */
 export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting' | 'quests'> {
   readonly holdings: Holdings;
+  readonly furnishing: Furnishing;
   readonly sailing: Sailing;
   readonly arena: Arena;
   readonly tables: CardTables;
@@ -167,6 +170,8 @@ export class OnlineWorld {
   readonly #guild: GuildLife;
   readonly #features = new Features();
   readonly #work: Work;
+  /** Where the player may have put what a deal takes. */
+  readonly #putAway: () => readonly ItemRecord[][];
   #drawnAt = 0;
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
@@ -188,8 +193,12 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
-    { holdings, sailing, maps, resting, quests, arena, tables, work }: OnlineNeighbours,
+    { holdings, furnishing, sailing, maps, resting, quests, arena, tables, work }: OnlineNeighbours,
   ) {
+    this.#putAway = () => [
+      ...[this.#trading.pledged.items, ...holdings.inChests, ...furnishing.inFurniture],
+      ...sailing.fleet.boats.map(({ chest }) => chest),
+    ];
     this.#work = work;
     const { client } = this;
     const { character } = start;
@@ -450,12 +459,10 @@ export class OnlineWorld {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id) && !this.#trading.isRunning(id));
     const piles = this.fights.stage?.piles;
     const dropped = piles?.ofOwner(DROPPED) ?? [];
-    settleDeals(
-      this.world.player,
-      this.#work.record.goods,
-      fresh,
-      dropped.map(({ items }) => items),
-    );
+    settleDeals(this.world.player, this.#work.record.goods, fresh, [
+      ...this.#putAway(),
+      ...dropped.map(({ items }) => items),
+    ]);
     for (const pile of dropped) piles?.refresh(pile);
     for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
     for (const { gives } of fresh) if (gives.card !== undefined) this.#collection.remove(gives.card);

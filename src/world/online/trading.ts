@@ -216,7 +216,7 @@ export class Trading {
   #pledge({ items, gold, silver }: Goods): void {
     if (this.pledged !== NOTHING) return;
     const { player } = this.world;
-    this.pledged = { items: removeItems(player, items), gold, silver };
+    this.pledged = { items: [...removeItems(player, items)], gold, silver };
     player.gold -= gold;
     this.work.record.goods.silver -= silver;
   }

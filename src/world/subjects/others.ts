@@ -14,7 +14,7 @@ import type { StandingLimit } from '../quests/standingNews';
 
 /** The items are the player's own records, not copies. */
 export interface Pledge {
-  readonly items: readonly ItemRecord[];
+  readonly items: ItemRecord[];
   readonly gold: number;
   readonly silver: number;
 }

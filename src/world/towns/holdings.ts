@@ -106,6 +106,11 @@ export class Holdings {
     ];
   }
 
+  /** What is in the chests of all houses. */
+  get inChests(): readonly ItemRecord[][] {
+    return [...this.#chests.values()];
+  }
+
   owns({ location, key }: BuildingSite): boolean {
     return isHome(this.homes, location.mapTableData.mapId, key);
   }
