@@ -8,6 +8,7 @@ import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TILES_PER_BLOCK, type Vec
 import { placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
+import type { Journeys } from './subjects/journeys';
 
 export interface Landing {
   readonly pixel: MapPixel;
@@ -101,8 +102,15 @@ export function onQuay(data: WorldData, pixel: MapPixel): Landing {
 }
 
 /** Where a journey ends. */
-export const journeyEnd = (data: WorldData, pixel: MapPixel, aboard: boolean): Landing =>
-  aboard ? onQuay(data, pixel) : beforeTown(data, pixel);
+export function journeyEnd(
+  { data, journeys }: { readonly data: WorldData; readonly journeys: Journeys },
+  pixel: MapPixel,
+  aboard: boolean,
+): Landing {
+  const away = journeys.keepAwayM.first(pixel);
+  if (away !== null) return inMiddle(pixel, 0, -away);
+  return aboard ? onQuay(data, pixel) : beforeTown(data, pixel);
+}
 
 /** A step inland from the paving that is nearest to the middle of the block's water. */
 function quayOf(tiles: Uint8Array): readonly [east: number, north: number, yaw: number] | null {

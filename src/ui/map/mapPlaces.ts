@@ -16,8 +16,6 @@ export interface MapPlace {
   readonly pixel: MapPixel;
   /** What the player knows about the land there. */
   readonly about?: string;
-  /** Journeys end this many metres south of its middle, which is dangerous. */
-  readonly arrivalM?: number;
   /** The goal of the tracked quest. */
   readonly isGoal?: true;
 }

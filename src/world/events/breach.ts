@@ -174,6 +174,11 @@ export class Breach {
     talk.rumour.answer('breach', (random) => this.#rumour(random));
     hud.compassMarks.answer('breach', () => this.#marks);
     hud.mapMarks.answer('breach', () => this.#mapMarks());
+    // Also for players who come along without having heard of it.
+    world.journeys.keepAwayM.answer('breach', ({ x, y }) => {
+      const site = this.#siteToday();
+      return site?.px === x && site.py === y && this.#phase !== 'gone' ? ARRIVAL_DISTANCE : null;
+    });
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       // A summoner whom the player has spared has ended the rite already.
@@ -264,7 +269,7 @@ export class Breach {
     if (!site || !isKnown || this.#phase === 'gone') return [];
     const region = this.#mapLines(site).join(' · ');
     const pixel = { x: site.px, y: site.py };
-    return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel, arrivalM: ARRIVAL_DISTANCE }];
+    return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel }];
   }
 
   #rumour(random: RandomSource): string | null {

@@ -22,6 +22,8 @@ export interface Guarded {
 export class Journeys {
   /** Whether the player walks along a road automatically. The journey has its own camera. */
   readonly isWalking = answeredBy<[], boolean>()('journey');
+  /** Journeys there end this many metres south of its middle, which is dangerous. */
+  readonly keepAwayM = query<[to: MapPixel], number>()('breach');
   readonly guarded = query<[], Guarded>()('wayfarers');
   /**
    * What is with the player now. Things that wait elsewhere are left out: the map shows them. `sailsTo` is where the

@@ -32,7 +32,7 @@ import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, type Destination, inMiddle, journeyEnd } from '../landings';
+import { beforeTown, type Destination, journeyEnd } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -387,18 +387,11 @@ export class PlayerMaps {
       return;
     }
     if (aboard && (await world.sea.waylaid(pixel))) return;
-    const isHere = (place: MapPlace) => place.pixel.x === pixel.x && place.pixel.y === pixel.y;
-    const { arrivalM } =
-      world.hud.mapMarks
-        .all()
-        .flat()
-        .find((place) => place.arrivalM && isHere(place)) ?? {};
-    if (arrivalM) await world.moveTo(inMiddle(pixel, 0, -arrivalM));
-    else {
-      const landing = journeyEnd(world.data, pixel, aboard);
-      const { landing: there, onward } = destination ?? this.#deckAt(pixel) ?? { landing };
-      await world.moveTo(there, onward);
-    }
+    const landing = journeyEnd(world, pixel, aboard);
+    const isDangerous = world.journeys.keepAwayM.first(pixel) !== null;
+    const aside = isDangerous ? null : (destination ?? this.#deckAt(pixel));
+    const { landing: there, onward } = aside ?? { landing };
+    await world.moveTo(there, onward);
     hudText(
       journeyTimeText('travel.arrived', plan.minutes, { place: nameOfPlace(world.location()) || name }),
     );

@@ -192,8 +192,7 @@ export class Journeys {
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     // By ship one comes to the quay, by land to the gate, which may be locked. They arrive together.
-    const destination =
-      aboard === undefined ? undefined : { landing: journeyEnd(this.world.data, pixel, aboard) };
+    const destination = aboard === undefined ? undefined : { landing: journeyEnd(this.world, pixel, aboard) };
     this.#offered = { to, destination };
     this.#along = null;
     const lines = partyTravelConfirmLines(name, '', this.#sum(to), this.#isIll);

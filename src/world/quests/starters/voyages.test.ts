@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import raid from '../../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
 import tidy from '../../../../data/quests/ships/VUR_SHIP_BASE.txt?raw';
+import { pixelOf } from '../../../core/units';
 import { QuestEngine } from '../../../quests/machine/engine';
 import { completeHost, TestGame } from '../../../quests/machine/testGame';
 import { QuestLibrary } from '../../../quests/script/library';
 import { testCharacter } from '../../../rules/testCharacter';
 import { writeModSetting } from '../../../systems/settings/modSettings';
+import { inMiddle } from '../../landings';
 import { testWorld } from '../../testWorld';
 import { Voyages } from './voyages';
 
@@ -50,6 +52,14 @@ test('after a raid, a player who is still on board arrives at the destination', 
   expect(engine.quests.size).toBe(1);
   engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
   await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
+});
+
+test('after a raid, the player does not arrive in the middle of a dangerous place', async () => {
+  const { engine, moveTo, world } = raided();
+  world.journeys.keepAwayM.answer('breach', () => 330);
+  engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
+  const south = inMiddle(pixelOf(1234), 0, -330);
+  await vi.waitFor(() => expect(moveTo).toHaveBeenCalledWith(south));
 });
 
 test('the ship sails on if the raid is missing after loading', async () => {

@@ -6,7 +6,7 @@ import { savedForm, section } from '../../../core/saveSection';
 import { type MapPixel, mapIdOf, pixelOf, type Vec3 } from '../../../core/units';
 import type { QuestEngine } from '../../../quests/machine/engine';
 import { isActive } from '../../../systems/settings/modSettings';
-import { inMiddle, isPort, onQuay } from '../../landings';
+import { inMiddle, isPort, journeyEnd } from '../../landings';
 import { decksIn } from '../../towns/holdings';
 import type { Uses } from '../../uses';
 import type { WorldUpdates } from '../worldUpdates';
@@ -36,6 +36,7 @@ export class Voyages {
       | 'controller'
       | 'data'
       | 'drawn'
+      | 'journeys'
       | 'moveTo'
       | 'player'
       | 'sea'
@@ -127,7 +128,7 @@ export class Voyages {
     // Time that passes on a journey can end the raid while the player is leaving for another place.
     void world
       .untilVisible()
-      .then(() => (this.#isAboard() ? world.moveTo(onQuay(world.data, pixelOf(place))) : undefined))
+      .then(() => (this.#isAboard() ? world.moveTo(journeyEnd(world, pixelOf(place), true)) : undefined))
       .catch((error: unknown) => console.warn('[quest] moving the player to the destination failed:', error))
       .then(() => engine.startQuest(TIDY));
   }
