@@ -351,6 +351,12 @@ export class Fights implements FightHost, OwnFight {
     return this.#memory.takeDropped(sceneKey);
   }
 
+  /** All that the player has dropped or put into chests, in every scene. */
+  everyDropped(): readonly ItemRecord[][] {
+    this.#saveScene();
+    return this.#memory.dropped;
+  }
+
   /** Foes, their health, missiles and piles, by scene. */
   readonly section = section(SAVED_FOES, {
     write: () => {

@@ -87,6 +87,18 @@ it('keeps what the player has dropped or stored, however long ago, and nothing e
   }
 });
 
+it('what a deal takes from the ground of another scene is gone there', () => {
+  const memory = new FoeMemory(world);
+  const { stage } = testFight();
+  for (const name of ['Torch', 'Candle'])
+    stage.piles.seedPile([makeByName(name)], [0, 0, 0], { owner: DROPPED, record: 0 });
+  memory.save('cave', stage, true);
+  memory.dropped[0]!.pop();
+  const later = testFight().stage;
+  void memory.restore('cave', later, null);
+  expect([...later.piles.all].map(({ items }) => items.map(({ name }) => name))).toEqual([['Candle']]);
+});
+
 it('an heir finds what the player has left, but meets its foes only in the homes', () => {
   const memory = new FoeMemory(world);
   for (const scene of ['home', 'cave', 'empty']) {

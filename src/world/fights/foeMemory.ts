@@ -104,6 +104,8 @@ export class FoeMemory {
     if (!kept) return null;
     const anchor = () => this.world.sceneAnchor(pixelOf(kept));
     loadPiles(stage, kept, anchor());
+    // Removes those that a deal has emptied meanwhile.
+    for (const pile of stage.piles.ofOwner(DROPPED)) stage.piles.refresh(pile);
     if (!kept.foes) return null;
     const comeBack = async () => {
       await footing;
@@ -138,6 +140,21 @@ export class FoeMemory {
     const { piles = [] } = this.#scenes.get(sceneKey) ?? {};
     this.#scenes.delete(sceneKey);
     return piles.filter(isPlayers).flatMap(({ items }) => loadItems(items));
+  }
+
+  /** All that the player has dropped or put into chests. What is taken out of these lists is gone from its scene. */
+  get dropped(): readonly ItemRecord[][] {
+    const lists: ItemRecord[][] = [];
+    for (const [sceneKey, scene] of this.#scenes) {
+      const piles = scene.piles.map((pile) => {
+        if (!isPlayers(pile)) return pile;
+        const items = loadItems(pile.items);
+        lists.push(items);
+        return { ...pile, items };
+      });
+      this.#scenes.set(sceneKey, { ...scene, piles });
+    }
+    return lists;
   }
 
   write(): Readonly<Record<string, SavedScene>> {

@@ -457,11 +457,13 @@ export class OnlineWorld {
   /** Returns those that were not applied before. */
   #settle(deals: readonly Deal[]): readonly Deal[] {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id) && !this.#trading.isRunning(id));
+    if (fresh.length === 0) return fresh;
     const piles = this.fights.stage?.piles;
     const dropped = piles?.ofOwner(DROPPED) ?? [];
     settleDeals(this.world.player, this.#work.record.goods, fresh, [
       ...this.#putAway(),
       ...dropped.map(({ items }) => items),
+      ...this.fights.everyDropped(),
     ]);
     for (const pile of dropped) piles?.refresh(pile);
     for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
