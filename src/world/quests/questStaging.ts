@@ -48,6 +48,8 @@ interface SpotWishes {
 export class QuestStaging {
   readonly people: QuestPeople;
   readonly #shown = new Map<string, ShownEntry>();
+  /** Where the people of quests have stood since the player came in. */
+  readonly #stood = new Map<string, () => Spot>();
 
   constructor(
     private readonly world: Uses<
@@ -63,6 +65,7 @@ export class QuestStaging {
   clear(): void {
     for (const { takeDown } of this.#shown.values()) takeDown();
     this.#shown.clear();
+    this.#stood.clear();
   }
 
   /** Shows what belongs here now, and removes what no longer does. */
@@ -104,18 +107,20 @@ export class QuestStaging {
         const names = [resource.npc, `${quest.definition.key}:${symbol}`];
         // Nobody follows a trade in a dungeon.
         const role = { ...resource, trade: scene.mode === 'interior' ? openTrade(quest, resource) : '' };
-        wanted.set(key(symbol, resource.at), () => ({
-          takeDown: this.people.show(
-            scene,
-            role,
-            roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true),
-          ),
-          // At the end of a quest even guests stay until the player leaves.
-          isBusy: () =>
-            !this.engine.quests.has(quest.uid) &&
-            !resource.isIndividualNPC &&
-            isHere(standsAt(quest, resource)),
-        }));
+        wanted.set(key(symbol, resource.at), () => {
+          const room = roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true);
+          const { yaw, position } = room.spot;
+          const locate = this.world.origin.follow(position);
+          this.#stood.set(key(symbol, resource.at), () => ({ position: locate(), yaw }));
+          return {
+            takeDown: this.people.show(scene, role, room),
+            // At the end of a quest even guests stay until the player leaves.
+            isBusy: () =>
+              !this.engine.quests.has(quest.uid) &&
+              !resource.isIndividualNPC &&
+              isHere(standsAt(quest, resource)),
+          };
+        });
       } else if (resource.kind === 'Item' && isHere(liesAt(quest, resource))) {
         wanted.set(key(symbol, resource.at), () => {
           const spot = this.#spot(scene, resource.marker, { kind: 'questItem', isFar });
@@ -125,13 +130,14 @@ export class QuestStaging {
       } else if (resource.kind === 'Foe') {
         this.#collectLair(quest, resource, scene, isFar, wanted);
         if (!isHere(waitAt(quest, resource))) continue;
-        wanted.set(key(symbol, resource.at), () =>
-          this.foes.place(
-            quest.orders(resource),
-            resource.waiting ?? 0,
-            this.#foeSpot(scene, resource, isFar),
-          ),
-        );
+        const declared = quest.declarations.get(symbol);
+        const person = declared?.kind === 'Foe' ? declared.person : '';
+        wanted.set(key(symbol, resource.at), () => {
+          // Somebody who draws a weapon in the middle of a talk does not do so at the other end of the house.
+          const stood = resource.marker < 0 ? this.#stood.get(key(person, resource.at)) : undefined;
+          const spot = stood?.() ?? this.#foeSpot(scene, resource, isFar);
+          return this.foes.place(quest.orders(resource), resource.waiting ?? 0, spot);
+        });
       }
     }
   }

@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+import { FloatingOrigin } from '../../core/floatingOrigin';
+import type { Vec3 } from '../../core/units';
+import { start } from '../../quests/machine/testQuest';
+import type { InnerScene } from '../../scenes/innerScene';
+import type { Fights } from '../fights/fights';
+import { testWorld } from '../testWorld';
+import type { QuestFoes } from './questFoes';
+import type { Spot } from './questPeople';
+import { QuestStaging } from './questStaging';
+
+const PEOPLE = `Person _traitor_ group Resident1 local
+Place _house_ local house2
+Foe _mage_ is Mage as _traitor_
+`;
+const LOGIC = `place npc _traitor_ at _house_
+
+_called_ task:
+clicked npc _traitor_
+hide npc _traitor_
+place foe _mage_ at _house_
+`;
+
+test('a person who attacks during a talk stands where they stood, and after a new visit far from the door', () => {
+  const { engine, quest, click } = start(LOGIC, { people: PEOPLE, inside: '_house' });
+  const { mapId, buildingKey } = quest.getPlace('_house')!.siteDetails;
+  const marker = (position: Vec3) => ({ what: { kind: 'quest', value: 0 }, position, yaw: 0 });
+  const inner = {
+    mode: 'interior',
+    site: { key: buildingKey },
+    location: { mapTableData: { mapId } },
+    stage: { things: [] },
+    markers: () => [marker([1, 0, 0]), marker([9, 0, 0])],
+    flats: () => [],
+    waterAt: () => null,
+    arrival: () => ({ position: [0, 0, 0], yaw: 0 }),
+  } as unknown as InnerScene;
+  const place = vi.fn((_orders: unknown, _count: number, _spot: Spot) => ({ takeDown: () => {} }));
+  const foes = { place } as unknown as QuestFoes;
+  const world = testWorld({ controller: { inner }, origin: new FloatingOrigin() } as never);
+  const staging = new QuestStaging(world, {} as Fights, engine, foes);
+  vi.spyOn(staging.people, 'show').mockReturnValue(() => {});
+  vi.spyOn(engine.host, 'mountCurrentSite').mockImplementation(() => staging.update());
+  staging.update();
+  click('_traitor');
+  staging.clear();
+  staging.update();
+  expect(place.mock.calls.map(([, , { position }]) => position[0])).toEqual([1, 9]);
+});
