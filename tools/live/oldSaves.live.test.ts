@@ -96,18 +96,27 @@ function writeSave(slot: number, name: string, change: (save: string) => string 
   writeFileSync(path.join(to, 'SaveData.txt'), change(readFileSync(path.join(OLD, `${name}.txt`), 'utf8')));
 }
 
+/** Presses the key for quick saves and returns the save, whose slot the game chooses. */
+async function quickSave(hands: KeyPlayer): Promise<Save> {
+  const begun = Date.now();
+  await hands.press('F9');
+  return until('the quick save', () => {
+    for (let index = 0; index < storage.length(); index++) {
+      const slot = /^corvel\.save\.(\d+)$/.exec(storage.key(index) ?? '')?.[1];
+      const save = slot === undefined ? null : saveIn(Number(slot));
+      if (save?.info.quick && save.info.savedAt >= begun) return save;
+    }
+    return undefined;
+  });
+}
+
 /** Loads a slot from the main menu, saves at once, and returns the new save. */
 async function loadAndSave(hands: KeyPlayer, slot: number): Promise<Save> {
-  const old = saveIn(slot);
   await hands.chooseFromMenu('Load Game');
   await hands.waitForWindow('Load Game');
   await hands.read(`document.querySelector('[data-slot="${slot}"] button').click()`);
   await hands.waitForWorld();
-  await hands.press('F9');
-  return until(`slot ${slot} to be saved`, () => {
-    const save = storage.getItem('corvel.save.0') === null ? null : saveIn(0);
-    return save?.info.name === old.info.name && save.info.savedAt > old.info.savedAt ? save : undefined;
-  });
+  return quickSave(hands);
 }
 
 async function backToMenu(hands: KeyPlayer): Promise<void> {
@@ -116,7 +125,6 @@ async function backToMenu(hands: KeyPlayer): Promise<void> {
   await hands.choose('Leave this game');
   await hands.waitForText('Last saved');
   await hands.choose('Leave without saving');
-  storage.removeItem('corvel.save.0');
 }
 
 beforeAll(async () => {
@@ -180,10 +188,7 @@ test('sections that cannot be read are named before play begins, and stay in the
   await player.waitForText('your quests');
   await player.press('Enter');
   await player.waitForWorld();
-  await player.press('F9');
-  const kept = await until('the save', () =>
-    storage.getItem('corvel.save.0') === null ? undefined : saveIn(0),
-  );
+  const kept = await quickSave(player);
   const { unread, ...sections } = kept.sections;
   for (const [key, section] of Object.entries(old.sections)) {
     // An unreadable section is kept under `unread`, or unchanged in its own place.
