@@ -45,6 +45,7 @@ describe('a text', () => {
   it.each([
     ['a _stone_ in =days_ days', 'emerald', '1.00:00', 'an Emerald in 1 day'],
     ['a _stone_ in =days_ days', 'ruby', '2.20:00', 'a Ruby in 2 days'],
+    ['no _stone_ for a %pcn in =days_ days', 'ruby', '2.20:00', 'no Ruby for an Alia Merrow in 2 days'],
   ])('%s, %s, %s', (text, stone, length, told) => {
     const people = `Item _stone_ ${stone}\nClock _days_ ${length}\n`;
     const { quest } = start('say 1000\n', { people, says: text });

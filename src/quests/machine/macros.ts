@@ -220,7 +220,7 @@ export function fillText(
         const code = codeIn(letters);
         const word = code && codeText(code, quest, player, context);
         if (code === null || word === null) return whole;
-        return following(word, before) + letters.slice(code.length);
+        return SEAM + following(word, before) + letters.slice(code.length);
       }
       const found = run ? namedIn(run, (symbol) => quest.resources.get(symbol)) : null;
       if (!found || !prefix) return whole;
