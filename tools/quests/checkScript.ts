@@ -128,6 +128,9 @@ class ScriptCheck {
     for (const [whole, letters] of text.matchAll(/%([A-Za-z]+\d?[a-z]*)/g)) {
       if (letters && codeIn(letters) === null) this.fault(line, `${whole} is no code`);
     }
+    // Both are in lower case.
+    if (/(?<!\bthe )%r?t\b/i.test(text)) this.fault(line, 'write "the %t", and "Lord" before a name');
+    if (/[.!?]"? %di\b/.test(text)) this.fault(line, '%di cannot begin a sentence');
     for (const [whole, prefix = '', run = ''] of text.matchAll(/(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g)) {
       const named = namedIn(run, (symbol) => this.resources.get(symbol));
       if (!named) this.fault(line, `${whole} names nothing`);

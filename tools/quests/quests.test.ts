@@ -52,6 +52,8 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['QuestFail is message 1003', 'QBN:', 'QuestFail:  [1004]\nText\n\nQBN:'],
   ['is read as a comment', '\nQBN:', '-- Yours, Mara\n\nQBN:'],
   ['is no code', '%pcf', '%xyz'],
+  ['write "the %t"', '%pcf, ', '%t says that '],
+  ['%di cannot begin a sentence', 'days.', 'days. %di of here.'],
   ['%g comes before any name', '%pcf', '%g'],
   ['"she" may mean _friend, a man or a woman', '_friend_ waits', '_friend_ says that she waits'],
   ['names nothing', '__house_', '__hosue_'],
