@@ -163,6 +163,17 @@ export function capitalised(words: string): string {
   return first.toLocaleUpperCase(currentLanguage()) + words.slice(first.length);
 }
 
+/** Runs `work` with English texts: for words within a text that has no translation. */
+export function inEnglish<T>(work: () => T): T {
+  const before = current;
+  current = undefined;
+  try {
+    return work();
+  } finally {
+    current = before;
+  }
+}
+
 /** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
   current = texts && { code, grammar: grammarOf(code), texts };

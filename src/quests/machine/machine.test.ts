@@ -255,18 +255,21 @@ end quest saying 1017
     expect(play.quest.title).toBe('T');
   });
 
-  it('has names in its own language', () => {
+  it('has words in its own language', () => {
     const table = new Map([
       ['thing.0.name', 'Rubin'],
       ['foe.0.name', 'Riesenratte'],
+      ['quest.trade.Librarian', 'Gelehrter'],
     ]);
-    const people = 'Item _stone_ ruby\nFoe _beast_ is Giant_rat\n';
-    const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_' });
-    const read = () => quest.wording(1099)?.lines[0]?.text;
-    expect(read()).toBe('Ruby, giant rat');
     setLanguage('de', { table });
-    engine.library.setTranslations([['T.txt', 'QRC:\nMessage:  1099\n_stone_ und _beast_\n\nQBN:\n']]);
-    expect(read()).toBe('Rubin und Riesenratte');
+    const people = 'Item _stone_ ruby\nFoe _beast_ is Giant_rat\nPerson _sage_ group Librarian local\n';
+    const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_, =sage_' });
+    const read = () => quest.wording(1099)?.lines[0]?.text;
+    expect(read()).toBe('Ruby, giant rat, scholar');
+    engine.library.setTranslations([
+      ['T.txt', 'QRC:\nMessage:  1099\n_stone_, _beast_ und =sage_\n\nQBN:\n'],
+    ]);
+    expect(read()).toBe('Rubin, Riesenratte und Gelehrter');
     setLanguage('en');
   });
 

@@ -2,13 +2,12 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import type { Direction } from '../../core/units';
 import { raceName, raceOf } from '../../rules/character/races';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { nameOf, thingName } from '../../rules/tableNames';
-import { locationNameText, t } from '../../text/textManager';
-import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
+import { hasText, inEnglish, locationNameText, t } from '../../text/textManager';
+import type { HostWord, PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
 import { townNameOf } from '../siteNames';
 import type { FoeResource, PlaceResource, QuestResource } from './resources';
@@ -45,17 +44,15 @@ const stranger =
   (code: string, sex: 'male' | 'female'): Code =>
   (quest) =>
     (quest.strangers[code] ??= quest.host.drawName(sex));
-/** For quests without a translation. */
-const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
-  n: 'north',
-  ne: 'north-east',
-  e: 'east',
-  se: 'south-east',
-  s: 'south',
-  sw: 'south-west',
-  w: 'west',
-  nw: 'north-west',
-};
+
+/** Finds a word in the quest's language: in English if it has no translation. */
+const inItsLanguage = <T>({ definition }: Pick<Told, 'definition'>, find: () => T): T =>
+  definition.isTranslated ? find() : inEnglish(find);
+
+const spoken =
+  (word: HostWord): Code =>
+  (quest) =>
+    inItsLanguage(quest, () => quest.host.word(word));
 
 const date: Code = ({ host }) => host.word('date');
 
@@ -89,17 +86,14 @@ const CODES: Readonly<Record<string, Code>> = {
   qdat: date,
   reg: ({ commons: { here }, host }) => host.regionText(here.regionName) || host.word('region'),
   cn: ({ commons: { here }, host }) => locationNameText(here.mapId, here.townName) || host.word('town'),
-  di({ host, definition }, _, { site }) {
-    if (!site) return '';
-    const direction = host.directionTo(site);
-    return definition.isTranslated ? t(`talk.direction.${direction}`) : DIRECTION_WORDS[direction];
-  },
+  di: (quest, _, { site }) =>
+    site ? inItsLanguage(quest, () => t(`talk.direction.${quest.host.directionTo(site)}`)) : '',
   god: (quest) => factionName(quest, quest.host.word('god')),
-  oth: ({ host }) => host.word('oath'),
-  jok: ({ host }) => host.word('joke'),
+  oth: spoken('oath'),
+  jok: spoken('joke'),
   kno: (quest) => factionName(quest, quest.host.word('order')),
-  t: ({ host }) => host.word('rulerTitle'),
-  rt: ({ host }) => host.word('rulerTitle'),
+  t: spoken('rulerTitle'),
+  rt: spoken('rulerTitle'),
   rn: ({ host }) => host.word('ruler'),
   nrn: ({ host }) => host.word('ruler'),
   mn: stranger('mn', 'male'),
@@ -125,6 +119,12 @@ function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
   return (resource.at && quest.getPlace(resource.at)?.siteDetails) || resource.home;
 }
 
+/** The word for an occupation. Older saves have the word itself. */
+export function tradeText(occupation: string): string {
+  const key = `quest.trade.${occupation}`;
+  return hasText(key) ? t(key) : occupation;
+}
+
 /** Text of a prefixed reference to a resource; null if the resource has no such property. */
 function resourceText(prefix: string, resource: QuestResource, quest: Told): string | null {
   const site = siteOf(resource, quest);
@@ -137,7 +137,8 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
       return prefix === '_' ? siteName(resource.siteDetails, quest) : null;
     case 'Person':
       if (prefix === '_') return resource.name;
-      if (prefix === '=' && resource.occupation) return resource.occupation;
+      if (prefix === '=' && resource.occupation)
+        return inItsLanguage(quest, () => tradeText(resource.occupation));
       return prefix.startsWith('=') ? factionName(quest, quest.host.factionName(resource.faction)) : null;
     case 'Item':
       if (resource.gold !== null) return String(resource.gold);
@@ -206,7 +207,7 @@ export function fillText(
   quest: Told,
   about = '',
 ): { text: QuestText; named: ReadonlySet<string> } {
-  const player = quest.host.player();
+  const player = inItsLanguage(quest, () => quest.host.player());
   const topic = quest.resources.get(about);
   const context: Context = { sex: 'male', site: topic ? siteOf(topic, quest) : null };
   for (const resource of quest.resources.values()) {

@@ -4,6 +4,7 @@ import { FACTION } from '../../core/codes/factions';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import { type Faction, factionOf } from '../../rules/guilds/factions';
+import { tradeText } from './macros';
 import type { Quest } from './quest';
 import type { PersonResource } from './resources';
 
@@ -48,7 +49,7 @@ export function openTrade(
 ): string {
   const declared = declarations.get(symbol);
   const [, trade = -1] = (declared?.kind === 'Person' && tables.row('factions', declared.name)) || [];
-  return trade in TRADES ? occupation : '';
+  return trade in TRADES ? tradeText(occupation) : '';
 }
 
 /** `trade` is a type of building, or negative. Null for people without a dress of their own. */

@@ -22,6 +22,7 @@ export interface PersonResource {
   readonly looks?: TownLooks;
   /** The faction whose reputation counts for this person. */
   readonly faction: number;
+  /** For `tradeText`; empty for named people and members of a faction. */
   readonly occupation: string;
   readonly isIndividualNPC: boolean;
   isQuestor: boolean;

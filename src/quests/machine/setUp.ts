@@ -8,7 +8,7 @@ import { pick, rollBetween } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
-import { hasText, t } from '../../text/textManager';
+import { hasText } from '../../text/textManager';
 import type { NpcFacts, QuestSite } from '../questHost';
 import {
   type ClockDeclaration,
@@ -213,11 +213,8 @@ const QUESTOR = 21;
 /** Number of the temples among the types of factions. */
 const TEMPLE = 9;
 
-/** Name of a trade or group of people. */
-function tradeOf(name: string): string {
-  const key = `quest.trade.${name}`;
-  return t(hasText(key) ? key : 'quest.trade.resident');
-}
+/** A trade or group of people that has a word. */
+const tradeOf = (name: string): string => (hasText(`quest.trade.${name}`) ? name : 'resident');
 
 function makePerson(
   { symbol, identity, name, called, sex: wantedSex, looks, scope, lives }: PersonDeclaration,
