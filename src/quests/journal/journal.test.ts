@@ -318,6 +318,17 @@ describe('what people say', () => {
     engine.passTime();
     expect(questRumour(engine, 'Vidadadi')).toBeNull();
   });
+
+  it('rumours speak of the town where the quest was given, even if it ended in a dungeon', () => {
+    const { game, engine, quest, kill } = start(
+      'rumor mill 1099\n\n_done_ task:\n\tkilled _beast_\n\tgive pc nothing\n\tend quest\n',
+      { says: 'Early to bed in %cn, %reg.', without: 1007 },
+    );
+    quest.getPerson('_giver')!.home = quest.getPlace('_house')!.siteDetails;
+    game.place = { ...game.place, insideDungeon: true, townName: 'The Pit', regionName: 'Far Away' };
+    kill();
+    expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('Early to bed in Ashford, Vidadadi.');
+  });
 });
 
 describe('offers', () => {

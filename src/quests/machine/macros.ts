@@ -36,7 +36,11 @@ interface Told {
 interface Context {
   sex: 'male' | 'female';
   site: QuestSite | null;
+  readonly here: TextPlace;
 }
+
+/** What `%cn` and `%reg` stand for in a text. */
+export type TextPlace = Pick<Whereabouts, 'mapId' | 'townName' | 'regionName'>;
 
 type Code = (quest: Told, player: PlayerFacts, context: Context) => string;
 
@@ -84,8 +88,8 @@ const CODES: Readonly<Record<string, Code>> = {
   vcn: clanOfPeople,
   qdt: date,
   qdat: date,
-  reg: ({ commons: { here }, host }) => host.regionText(here.regionName) || host.word('region'),
-  cn: ({ commons: { here }, host }) => locationNameText(here.mapId, here.townName) || host.word('town'),
+  reg: ({ host }, _, { here }) => host.regionText(here.regionName) || host.word('region'),
+  cn: ({ host }, _, { here }) => locationNameText(here.mapId, here.townName) || host.word('town'),
   di: (quest, _, { site }) =>
     site ? inItsLanguage(quest, () => t(`talk.direction.${quest.host.directionTo(site)}`)) : '',
   god: (quest) => factionName(quest, quest.host.word('god')),
@@ -206,10 +210,11 @@ export function fillText(
   variant: Variant,
   quest: Told,
   about = '',
+  here: TextPlace = quest.commons.here,
 ): { text: QuestText; named: ReadonlySet<string> } {
   const player = inItsLanguage(quest, () => quest.host.player());
   const topic = quest.resources.get(about);
-  const context: Context = { sex: 'male', site: topic ? siteOf(topic, quest) : null };
+  const context: Context = { sex: 'male', site: topic ? siteOf(topic, quest) : null, here };
   for (const resource of quest.resources.values()) {
     if (resource.kind === 'Person' && resource.isQuestor) context.sex = resource.sex;
   }

@@ -6,7 +6,7 @@ import type { Declaration, QuestDefinition, Variant } from '../script/definition
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
-import { fillText, foesCalledByName } from './macros';
+import { fillText, foesCalledByName, type TextPlace } from './macros';
 import { makeQuestItem } from './questItems';
 import type {
   ClockResource,
@@ -514,9 +514,17 @@ export class Quest {
     return { ...text, of: { quest: this.definition.key, message: id } };
   }
 
-  /** All variants of a message, for rumours. */
+  /** All variants of a message, for rumours after the end. */
   wordings(id: number): readonly QuestText[] {
     const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
-    return variants.map((variant) => fillText(variant, this).text);
+    return variants.map((variant) => fillText(variant, this, '', this.givenAt).text);
+  }
+
+  /** The player may be anywhere at the end, even in a dungeon, so rumours speak of the town where the quest was given. */
+  private get givenAt(): TextPlace {
+    const { here } = this.commons;
+    const giver = [...this.resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
+    const home = giver?.kind === 'Person' ? giver.home : null;
+    return home ? { ...home, townName: home.locationName } : { ...here, regionName: this.regionName };
   }
 }
