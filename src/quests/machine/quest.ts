@@ -253,6 +253,12 @@ export class Quest {
       conditions.some(({ typeName, fields }) => typeName === until && fields['foe'] === symbol),
     );
   }
+  /** Whether a task is watching for the player to cast this spell. */
+  waitsForSpell(spell: number): boolean {
+    const isFor = ({ typeName, fields }: Line<Quest>) =>
+      typeName === 'CastSpellDo' && this.tables.id('spells', String(fields['spell'])) === spell;
+    return [...this.tasks.values()].some((task) => this.taskIsSet(task) && task.work.some(isFor));
+  }
   getClock(symbol: string): ClockResource | undefined {
     return this.resource('Clock', symbol);
   }

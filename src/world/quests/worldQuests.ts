@@ -62,6 +62,8 @@ import { WorldUpdates } from './worldUpdates';
 
 const FIRST_STORIES = ['_BRISIEN', '_TUTOR__', 'TWOSWIM1'];
 
+const spellNumber = (name: string) => SPELLS.find((known) => known.name === name)?.id;
+
 /** Other features that quests control. */
 export interface QuestNeighbours {
   readonly company: Company;
@@ -242,6 +244,10 @@ export class WorldQuests {
       'quest',
       ({ uid, symbol }) => engine.getQuest(uid)?.getItem(symbol)?.at?.startsWith('foe ') ?? false,
     );
+    world.quests.awaitsSpell.answer('quest', (name) => {
+      const spell = spellNumber(name);
+      return spell !== undefined && [...engine.quests.values()].some((quest) => quest.waitsForSpell(spell));
+    });
     world.quests.useItem.answer('quest', (ref) => {
       const hasText = engine.use(ref);
       // Without another errand, the tracker follows the letter that was read last.
@@ -314,7 +320,7 @@ export class WorldQuests {
     const { engine, world } = this;
     return [
       world.events.spellCast.on(({ name }) => {
-        const spell = SPELLS.find((known) => known.name === name)?.id;
+        const spell = spellNumber(name);
         if (spell !== undefined) engine.handle({ kind: 'cast', spell });
       }),
       world.controller.entered.on(() => {

@@ -16,6 +16,8 @@ export class Quests {
   readonly isEmptied = answeredBy<[site: BuildingSite], boolean>()('quest');
   /** Whether a running quest's item still has to be taken from a body. */
   readonly isOnBody = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
+  /** Whether a quest waits for the player to cast this spell, whatever it hits. */
+  readonly awaitsSpell = answeredBy<[name: string], boolean>()('quest');
   /** The player uses a quest item. True if nothing else should happen, as after reading a letter. */
   readonly useItem = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
 }

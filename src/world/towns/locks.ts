@@ -51,7 +51,7 @@ export function attemptLock(
 
 /** Lets the player open locked doors. Returns the unsubscribe function. */
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
-  const { events, doors } = world;
+  const { events, doors, quests } = world;
   doors.lockName.answer('locks', (lock) =>
     lock.watched ? t('watch.gateName') : lockLabel(world, t('world.look.lockedDoor'), lock),
   );
@@ -69,10 +69,13 @@ export function openLocks(world: WorldRuntime, fights: Fights): () => void {
   };
   const undo = [
     events.wallStruck.on((reach) => void goAt(reach, { by: 'blow' })),
-    events.spellCast.on(({ effects, rangeType }) => {
+    events.spellCast.on(({ name, effects, rangeType }) => {
       const reach = rangeType === RANGE.target ? SPELL_REACH : USE_REACH;
       const works = effects.flatMap((effect) => lockWorkOf(effect, world.player.level) ?? []);
-      for (const work of works) if (!goAt(reach, work)) hudText(t('locks.noDoor'));
+      for (const work of works) {
+        // It may open a quest's box instead.
+        if (!goAt(reach, work) && !quests.awaitsSpell(name)) hudText(t('locks.noDoor'));
+      }
     }),
   ];
   return () => {
