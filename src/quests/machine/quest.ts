@@ -255,8 +255,19 @@ export class Quest {
   }
   /** Whether a task is watching for the player to cast this spell. */
   waitsForSpell(spell: number): boolean {
-    const isFor = ({ typeName, fields }: Line<Quest>) =>
-      typeName === 'CastSpellDo' && this.tables.id('spells', String(fields['spell'])) === spell;
+    return this.watches(
+      ({ typeName, fields }) =>
+        typeName === 'CastSpellDo' && this.tables.id('spells', String(fields['spell'])) === spell,
+    );
+  }
+  /** Whether something happens once the player uses this item. */
+  waitsForUse(item: string): boolean {
+    return this.watches(
+      ({ typeName, fields }) =>
+        typeName === 'ItemUsed' && fields['item'] === item && !this.isSet(String(fields['task'])),
+    );
+  }
+  private watches(isFor: (line: Line<Quest>) => boolean): boolean {
     return [...this.tasks.values()].some((task) => this.taskIsSet(task) && task.work.some(isFor));
   }
   getClock(symbol: string): ClockResource | undefined {

@@ -39,7 +39,8 @@ export function usePlayerItem(
   const { player } = world;
   // The pack may still be open when the player dies.
   if (isDead(player)) return null;
-  if (item.quest && world.quests.useItem(item.quest)) return null;
+  const forQuest = item.quest ? world.quests.useItem(item.quest) : null;
+  if (forQuest === 'told') return null;
   if (item.letter) {
     void messageBox(item.letter.split('\n'), { title: itemName(item) });
     return null;
@@ -97,7 +98,7 @@ export function usePlayerItem(
   const used = useItem(player, item);
   if (!used) {
     if (isBroken(item)) return t('gear.refuse.broken', { name: itemName(item) });
-    return purposeLines(item).join(' · ') || t('gear.noUse');
+    return purposeLines(item).join(' · ') || (forQuest ? null : t('gear.noUse'));
   }
   for (const spell of used.spells) release(spell);
   // Otherwise a broken ring would be worn, and work, until the next fight.

@@ -249,10 +249,12 @@ export class WorldQuests {
       return spell !== undefined && [...engine.quests.values()].some((quest) => quest.waitsForSpell(spell));
     });
     world.quests.useItem.answer('quest', (ref) => {
+      const isAwaited = engine.getQuest(ref.uid)?.waitsForUse(ref.symbol);
       const hasText = engine.use(ref);
       // Without another errand, the tracker follows the letter that was read last.
       if (hasText) this.#journal.noteChange(ref.uid);
-      return this.#story.used(ref) || hasText;
+      if (this.#story.used(ref) || hasText) return 'told';
+      return isAwaited ? 'done' : null;
     });
   }
 

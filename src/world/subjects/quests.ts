@@ -18,6 +18,9 @@ export class Quests {
   readonly isOnBody = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
   /** Whether a quest waits for the player to cast this spell, whatever it hits. */
   readonly awaitsSpell = answeredBy<[name: string], boolean>()('quest');
-  /** The player uses a quest item. True if nothing else should happen, as after reading a letter. */
-  readonly useItem = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
+  /**
+   * The player uses a quest item. `told`: nothing else should happen, as after reading a letter. `done`: something has
+   * happened without a word.
+   */
+  readonly useItem = answeredBy<[ref: NonNullable<ItemRecord['quest']>], 'told' | 'done' | null>()('quest');
 }
