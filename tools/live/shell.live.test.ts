@@ -236,6 +236,17 @@ test('a page with unsaved progress is only left after the player confirms', asyn
     true,
   );
 
+  // The menu closes with the key that opened it, and for the question.
+  for (const isOpen of [true, false, true]) {
+    await press(game.page, 'F10');
+    await until(
+      'the menu to open or close',
+      async () => (await value<boolean>(game.page, `!!${QUESTION} === ${isOpen}`)) || undefined,
+    );
+  }
+  // Who sneaks forwards at that moment holds Ctrl+W, which would close the window.
+  const held = `new KeyboardEvent('keydown', { code: 'KeyW', ctrlKey: true, cancelable: true })`;
+  expect(await value(game.page, `${QUESTION}.dispatchEvent(${held})`)).toBe(false);
   game.close();
   expect(await question(game)).toBe('Leave the game?');
   await answer(game, 'Stay');

@@ -6,7 +6,9 @@
 import { SHELL_LAYER_EVENTS } from '../../../../src/core/shell';
 import { attachMenuPad, domDoorUi } from '../../../../src/ui/parts/pad/menuPad';
 import { nextFocus } from '../../../../src/ui/parts/pad/padWalk';
+import { MENU_KEY } from '../keys';
 import { OVERLAY_ID } from '../pagePort';
+import { keepFromBrowser } from './keepFromBrowser';
 import style from './overlay.css?inline';
 
 export interface Layer {
@@ -61,6 +63,9 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   sheet.replaceSync(style);
   doc.adoptedStyleSheets = [sheet];
   doc.body.className = kind;
+  keepFromBrowser(view, (keys) => {
+    if (kind === 'menu' && keys === MENU_KEY) cancel();
+  });
   doc.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') cancel();
     else walk(doc, event);

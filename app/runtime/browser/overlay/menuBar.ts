@@ -14,11 +14,15 @@ export interface MenuView {
 /** Resolves with the indices of the menu and the entry, or null if the player closed it. */
 export function menuBar(menus: readonly MenuView[]): Promise<readonly [number, number] | null> {
   return new Promise((resolve) => {
+    const closed = new AbortController();
     const answer = (choice: readonly [number, number] | null) => {
+      closed.abort();
       layer.close();
       resolve(choice);
     };
     const layer = openLayer('menu', () => answer(null));
+    // The player closes the window: the question about unsaved progress comes after the menu.
+    addEventListener('beforeunload', () => answer(null), closed);
     const { doc } = layer;
     const columns = menus.map(({ label, items }, menu) => {
       const rows = items.map((item, place) => {

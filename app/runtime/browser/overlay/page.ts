@@ -4,8 +4,8 @@
  */
 
 import type { FolderListing } from '../folders';
-import { keysOf } from '../keys';
 import { type FolderPickerOptions, pickFolder } from './folderPicker';
+import { keepFromBrowser } from './keepFromBrowser';
 import { menuBar } from './menuBar';
 import { messageBox } from './messageBox';
 
@@ -41,19 +41,7 @@ export type OverlayPage = typeof overlay;
 
 if (window === window.top) {
   Object.assign(globalThis, { corvelOverlay: overlay });
-  const take = (event: KeyboardEvent) => {
-    const keys = keysOf(event, document.pointerLockElement !== null);
-    if (!keys) return;
-    event.preventDefault();
-    if (!keys.shell) return;
-    // Otherwise the game would receive the Enter of Alt+Enter, and open the chat.
-    event.stopImmediatePropagation();
-    if (!event.repeat) post({ keys: keys.name });
-  };
-  addEventListener('keydown', take, true);
-  // Ctrl and the mouse wheel would zoom the page permanently. Players hold Ctrl to sneak.
-  const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
-  addEventListener('wheel', keepSize, { capture: true, passive: false });
+  keepFromBrowser(window, (keys) => post({ keys }));
   const placeNow = () => [screenX, screenY, outerWidth, outerHeight].join();
   let place = placeNow();
   setInterval(() => {
