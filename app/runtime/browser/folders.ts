@@ -2,8 +2,9 @@
  * Folders for the folder picker. They are read by a separate process, which can be killed if a drive hangs.
  */
 
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
+import { isFolder } from '../../lib/kelth2Judge';
 import type { Children } from './children';
 
 export interface Folder {
@@ -31,10 +32,9 @@ function parentOf(folder: string): string | null {
 
 function foldersIn(folder: string): Folder[] {
   return readdirSync(folder, { withFileTypes: true })
-    .filter((entry) => {
-      if (!entry.isSymbolicLink()) return entry.isDirectory();
-      return statSync(path.join(folder, entry.name), { throwIfNoEntry: false })?.isDirectory() ?? false;
-    })
+    .filter(
+      (entry) => entry.isDirectory() || (entry.isSymbolicLink() && isFolder(path.join(folder, entry.name))),
+    )
     .map(({ name }) => ({ name, path: path.join(folder, name) }))
     .sort((a, b) => {
       // Hidden folders come last.
