@@ -182,6 +182,11 @@ test('in a folder with 200 others, one is chosen by mouse, by keys and by gamepa
       for (const type of ['mousePressed', 'mouseReleased'] as const)
         await page.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
     },
+    async path() {
+      const field = `${QUESTION}.querySelector('input')`;
+      await value(page, `${field}.value = ${JSON.stringify(path.join(home, 'province'))}`);
+      await answer(launcher, 'Choose this folder');
+    },
     async keys() {
       for (let step = 0; step < 20; step++) await press(page, 'ArrowDown:1');
       expect([await focused(), await isVisible()]).toEqual(['folder 21', true]);

@@ -55,7 +55,13 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       [...rows.slice(from), ...rows.slice(0, from)].find(begins)?.focus();
     });
     const up = button(options.words.up, { class: 'small' }, () => {});
-    const choose = button(options.words.choose, { class: 'primary' }, () => answer(open));
+    // A path may also be typed or pasted, and not opened with Enter.
+    const choose = button(options.words.choose, { class: 'primary' }, () =>
+      answer(path.value === open ? open : path.value.trim()),
+    );
+    path.addEventListener('input', () => {
+      choose.disabled = path.value.trim() === '';
+    });
 
     async function show(folder: string): Promise<void> {
       open = folder;
