@@ -32,7 +32,7 @@ import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, type Destination, journeyEnd } from '../landings';
+import { type Destination, journeyEnd } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -238,7 +238,7 @@ export class PlayerMaps {
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {
-    await this.world.moveTo(beforeTown(this.world.data, pixel));
+    await this.world.moveTo(journeyEnd(this.world, pixel, false));
     this.world.playAt(SOUND.SpellBlast, this.world.body.eye, 0.6);
     hudText(t('travel.teleported', { place: name }));
   }
