@@ -334,6 +334,8 @@ export class Breach {
     if (away < WARNING_DISTANCE && this.#warned !== site.key && this.#fallen !== site.day) {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
+      // Otherwise a journey on foot would lead on to the lord, who kills within seconds.
+      world.events.campNoticed.emit(middle[0], middle[2]);
     }
     const { stage, isPeopled } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;

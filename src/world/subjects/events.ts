@@ -51,7 +51,7 @@ export class Events {
   readonly riteBroken = new Emitter();
   /** The player has taken items from a chest or a body. */
   readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
-  /** The player comes near a camp of robbers, at this point of the scene. */
+  /** The player comes near a camp of robbers or the breach, at this point of the scene. */
   readonly campNoticed = new Emitter<[x: number, z: number]>();
   /** The player has gathered something. */
   readonly gathered = new Emitter<[harvest: Harvest]>();
