@@ -248,9 +248,11 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
         reach,
         depths,
         marks: [{ at: [97, 98], kind: 'port', name: 'Ravenfield' }],
-        track: [
-          [100.5, 100.5],
-          [102, 103],
+        voyages: [
+          [
+            [100.5, 100.5],
+            [102, 103],
+          ],
         ],
         widths: { mark: 2, outline: 1, own: 2 },
         misses: 1,

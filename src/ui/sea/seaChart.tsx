@@ -32,7 +32,8 @@ export interface SeaChartView {
   /** Water depth in metres for each map pixel, row by row; 0 is land. */
   readonly depths: Float32Array;
   readonly marks: readonly ChartMark[];
-  readonly track: readonly Place[];
+  /** The ship's track: a line for each voyage. */
+  readonly voyages: readonly (readonly Place[])[];
   /**
    * `widths` are in pixels. `misses` is the distance in map pixels at which the pointer still finds a mark.
    */
@@ -74,7 +75,7 @@ function paintDepths(context: CanvasRenderingContext2D, { depths, reach }: SeaCh
 }
 
 function draw(context: CanvasRenderingContext2D, view: SeaChartView): void {
-  const { at, reach, marks, track, widths, heading, wind } = view;
+  const { at, reach, marks, voyages, widths, heading, wind } = view;
   const cell = SIZE / (reach * 2 + 1);
   const left = Math.floor(at[0]) - reach;
   const top = Math.floor(at[1]) - reach;
@@ -85,7 +86,10 @@ function draw(context: CanvasRenderingContext2D, view: SeaChartView): void {
   context.setLineDash([5, 5]);
   context.lineWidth = 1.5;
   context.beginPath();
-  for (const place of track) context.lineTo(...on(place));
+  for (const [from, ...way] of voyages) {
+    if (from) context.moveTo(...on(from));
+    for (const place of way) context.lineTo(...on(place));
+  }
   context.stroke();
   context.setLineDash([]);
   context.font = '600 15px serif';

@@ -27,6 +27,8 @@ import type { ShipWorld } from './ships/shipWorld';
 const [REACH, AROUND] = [20, 10];
 /** Metres between two points of the track, and the number of points kept. */
 const [TRACK_SPACING, MAX_TRACK_POINTS] = [400, 160];
+/** Points that are farther apart, in metres, belong to two voyages. */
+const MAX_GAP = 1000;
 const DEEPEST = 200;
 /**
  * With the setting that restricts readings: hours around noon and midnight at which the position can be read.
@@ -42,8 +44,14 @@ const SAVED = savedForm('seaChart', {
   islands: list(text(12), DEEP_WATERS.columns * DEEP_WATERS.rows),
 });
 
+/** In map pixels, with fractions. */
+type Place = [x: number, y: number];
+
+const metresBetween = (from: Place | undefined, to: Place): number =>
+  from ? Math.hypot(to[0] - from[0], to[1] - from[1]) * MAP_PIXEL_METRES : Infinity;
+
 export class Navigation {
-  readonly #track: [x: number, y: number][] = [];
+  readonly #track: Place[] = [];
   readonly #islands = new Set<string>();
 
   constructor(
@@ -53,17 +61,14 @@ export class Navigation {
     private readonly desk: PrivateerDesk,
   ) {}
 
-  /** Position in map pixels, with fractions. */
-  #placeOf({ x, z }: Pick<Boat, 'x' | 'z'>): [x: number, y: number] {
+  #placeOf({ x, z }: Pick<Boat, 'x' | 'z'>): Place {
     return [x / MAP_PIXEL_METRES, WORLD_HEIGHT - z / MAP_PIXEL_METRES];
   }
 
   /** Called at intervals while the player is on a boat. Extends the track and finds islands. */
   update(boat: Boat): void {
     const place = this.#placeOf(boat);
-    const last = this.#track.at(-1);
-    const moved = last ? Math.hypot(place[0] - last[0], place[1] - last[1]) * MAP_PIXEL_METRES : Infinity;
-    if (moved > TRACK_SPACING) this.#track.push(place);
+    if (metresBetween(this.#track.at(-1), place) > TRACK_SPACING) this.#track.push(place);
     if (this.#track.length > MAX_TRACK_POINTS) this.#track.shift();
     const island = this.#islandAt(...place);
     if (!island || this.#islands.has(island.key)) return;
@@ -106,7 +111,7 @@ export class Navigation {
         reach: REACH,
         depths: this.#depthsAround(Math.floor(at[0]), Math.floor(at[1])),
         marks: this.#marks(at),
-        track: this.#track,
+        voyages: this.#voyages(),
         widths: {
           mark: setting('MarkerThickness', 2),
           outline: setting('MarkerOutlineThickness', 1),
@@ -118,6 +123,17 @@ export class Navigation {
       () => input.trigger('travelMap'),
     );
     return true;
+  }
+
+  /** Between two voyages, the player was ashore or has travelled by map. */
+  #voyages(): readonly (readonly Place[])[] {
+    const voyages: Place[][] = [];
+    for (const place of this.#track) {
+      const voyage = voyages.at(-1);
+      if (voyage && metresBetween(voyage.at(-1), place) < MAX_GAP) voyage.push(place);
+      else voyages.push([place]);
+    }
+    return voyages;
   }
 
   #reading(boat: Boat): string {
