@@ -118,10 +118,17 @@ export class Furnishing {
     return this.world.controller.inner ? this.#rooms : (this.#deck ?? this.#yard);
   }
 
-  /** What is in the furniture of all houses and decks. */
-  get inFurniture(): readonly ItemRecord[][] {
-    const decks = this.fleet.boats.map(({ deck }) => deck);
-    return [...this.#houses.values(), ...decks].flatMap(({ pieces }) => pieces.map(({ holds }) => holds));
+  /** Gives `take` lists of what stands in all houses and on decks, and of what is in it. What it takes out is gone. */
+  giveAway(take: (things: readonly ItemRecord[][]) => void): void {
+    const places = [...this.#houses.values(), ...this.fleet.boats.map(({ deck }) => deck)];
+    const pieces = places.flatMap((place) => place.pieces);
+    const placed = pieces.flatMap(({ item }) => item ?? []);
+    const left = [...placed];
+    take([...pieces.map(({ holds }) => holds), left]);
+    if (left.length === placed.length) return;
+    for (const place of places)
+      place.pieces = place.pieces.filter(({ item }) => item === null || left.includes(item));
+    this.refresh();
   }
 
   addStock(key: string, count = 1): void {

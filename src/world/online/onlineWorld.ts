@@ -172,6 +172,7 @@ export class OnlineWorld {
   readonly #work: Work;
   /** Where the player may have put what a deal takes. */
   readonly #putAway: () => readonly ItemRecord[][];
+  readonly #furnishing: Furnishing;
   #drawnAt = 0;
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
@@ -196,9 +197,10 @@ export class OnlineWorld {
     { holdings, furnishing, sailing, maps, resting, quests, arena, tables, work }: OnlineNeighbours,
   ) {
     this.#putAway = () => [
-      ...[this.#trading.pledged.items, ...holdings.inChests, ...furnishing.inFurniture],
+      ...[this.#trading.pledged.items, ...holdings.inChests],
       ...sailing.fleet.boats.map(({ chest }) => chest),
     ];
+    this.#furnishing = furnishing;
     this.#work = work;
     const { client } = this;
     const { character } = start;
@@ -460,11 +462,14 @@ export class OnlineWorld {
     if (fresh.length === 0) return fresh;
     const piles = this.fights.stage?.piles;
     const dropped = piles?.ofOwner(DROPPED) ?? [];
-    settleDeals(this.world.player, this.#work.record.goods, fresh, [
-      ...this.#putAway(),
-      ...dropped.map(({ items }) => items),
-      ...this.fights.everyDropped(),
-    ]);
+    this.#furnishing.giveAway((atHome) =>
+      settleDeals(this.world.player, this.#work.record.goods, fresh, [
+        ...this.#putAway(),
+        ...atHome,
+        ...dropped.map(({ items }) => items),
+        ...this.fights.everyDropped(),
+      ]),
+    );
     for (const pile of dropped) piles?.refresh(pile);
     for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
     for (const { gives } of fresh) if (gives.card !== undefined) this.#collection.remove(gives.card);
