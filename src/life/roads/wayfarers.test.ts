@@ -13,6 +13,7 @@ import {
   type Trip,
   tripsOn,
   WAYFARERS,
+  waitsForGuard,
   walkingTime,
 } from './wayfarers';
 
@@ -85,6 +86,17 @@ test('a player who stays behind is with the party until it is out of range', () 
   expect(placeOf(trip, until + 5).x).toBeGreaterThan(300);
   expect(lastTimeTogether(trip, null, NOON, NOON + 200)).toBe(NOON);
   expect(lastTimeTogether(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
+});
+
+test.each([
+  { from: 12, to: 12.5, waits: true },
+  { from: 12, to: 15, waits: false },
+  // Until morning: the rest window wakes the player after seven.
+  { from: 21.5, to: 31.5, waits: true },
+  { from: 21.5, to: 36, waits: false },
+])('a party waits for a guard who sleeps from hour $from to $to: $waits', ({ from, to, waits }) => {
+  const midnight = NOON - 720;
+  expect(waitsForGuard(midnight + from * 60, midnight + to * 60)).toBe(waits);
 });
 
 test("travellers with a merchant's goods name the same merchant each time, and know their current position", () => {

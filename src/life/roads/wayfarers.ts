@@ -185,6 +185,19 @@ const COMPANY_RANGE_M = 300;
 const CHECK_INTERVAL_MINUTES = 5;
 export const LOST_AFTER_MINUTES = 60;
 
+/** Walking minutes that they wait in the morning for a guard who sleeps by their fire. */
+const MORNING_MINUTES = 180;
+
+/**
+ * Whether a party in sight is still with its guard, who was with it last at `until`. It may be a little behind its time,
+ * because the player has stopped it. Other hours that pass at once by day are no time together.
+ */
+export function waitsForGuard(until: number, minutes: number): boolean {
+  const walked = walkingTime(minutes) - walkingTime(until);
+  const isMorning = minutes - until > walked + 1;
+  return walked < (isMorning ? MORNING_MINUTES : LOST_AFTER_MINUTES);
+}
+
 /** Game minute until which a player who stayed in place was with a party, within a time range. */
 export function lastTimeTogether(
   trip: Trip,

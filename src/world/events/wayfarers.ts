@@ -19,6 +19,7 @@ import {
   type Trip,
   tripsOn,
   WAYFARER_SPEED,
+  waitsForGuard,
   walkingTime,
 } from '../../life/roads/wayfarers';
 import { WALK_SPEED } from '../../player/bodySizes';
@@ -516,13 +517,10 @@ export class Wayfarers {
     if (this.#savedEscort) this.#resumeEscort(this.#savedEscort, minutes);
     const escort = this.#escort;
     if (!escort) return;
-    // A party in sight may be a little behind its time, because the player has stopped it. Hours that pass at once by
-    // day, for example while the player rests, are no time together.
-    const passed = walkingTime(minutes) - walkingTime(escort.until);
     const party = this.#parties.get(escort.trip.key);
     // A fast walk does not hurry the clock of a shared world, so there they arrive before their time.
     if (party?.hasArrived) escort.until = Math.max(minutes, arrivalOf(escort.trip));
-    else if (party && passed < LOST_AFTER_MINUTES) escort.until = minutes;
+    else if (party && waitsForGuard(escort.until, minutes)) escort.until = minutes;
     else {
       const corner = this.#landCorner();
       const [x, , z] = this.world.controller.outsidePosition;
