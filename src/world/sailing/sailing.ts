@@ -372,12 +372,10 @@ export class Sailing {
     if (!port) return;
     const along = port.key === this.#convoy?.port ? this.#convoy.ships : [];
     if (along.length > 0) this.#convoy = null;
-    this.desk.completeContractsAt(moored, port, (name) => along.includes(name) || this.#isInCompany(name));
-  }
-
-  #isInCompany(name: string): boolean {
-    return this.ships.ships.some(
-      ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < ESCORT_DISTANCE,
+    this.desk.completeContractsAt(
+      moored,
+      port,
+      (name) => along.includes(name) || this.ships.isNear(name, ESCORT_DISTANCE),
     );
   }
 

@@ -3,6 +3,7 @@ import { Emitter } from '../../../core/emitter';
 import { readStrict } from '../../../core/schema';
 import type { MutableVec3 } from '../../../core/units';
 import { HULLS } from '../../../life/sea/hulls';
+import { SEA_SHIPS } from '../../../life/sea/ships';
 import { Things } from '../../../scenes/things';
 import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
@@ -169,4 +170,13 @@ it('loaded ships replace those at sea', () => {
   const { length } = ships.ships;
   section.load(section.write());
   expect([length > 0, ships.ships.length]).toEqual([true, length]);
+});
+
+it('two friends who escort the same ship both arrive with her, although only one of their games sails her', () => {
+  const { ships } = atSea();
+  const { name } = SEA_SHIPS[0]!;
+  const isThere = () => ships.isNear(name, 600);
+  expect(isThere()).toBe(false);
+  ships.shipsOfOthers = () => [name];
+  expect(isThere()).toBe(true);
 });

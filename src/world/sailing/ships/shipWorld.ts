@@ -165,6 +165,14 @@ export class ShipWorld {
     return this.ships.find((ship) => ship.boat === boat) ?? null;
   }
 
+  /** Whether a ship is within these metres. If friends escort the same one, only one of their games sails her. */
+  isNear(name: string, within: number): boolean {
+    const isOwn = this.ships.some(
+      ({ record, boat }) => record.name === name && this.fleet.distanceTo(boat) < within,
+    );
+    return isOwn || [...this.shipsOfOthers()].includes(name);
+  }
+
   /** Status of any ship, the player's or another's. */
   shipStatus(boat: Boat): ShipStatus {
     const { hull, condition, crew, hold } = boat;
