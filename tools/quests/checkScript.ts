@@ -260,8 +260,9 @@ class ScriptCheck {
   private checkPlacing(line: number, { typeName, fields }: QuestAction): void {
     const place = this.resources.get(String(fields['place']));
     if (!/^Place(Npc|Foe|Item)$/.test(typeName) || place?.kind !== 'Place') return;
-    const [domain, type = 0] = this.tables.row('places', place.names[0] ?? '') ?? [];
-    if (domain === 2 || (domain === 1 && type >= 17) || isSurface(domain, type)) {
+    const numbers = this.tables.row('places', place.names[0] ?? '') ?? [];
+    const [domain, type = 0] = numbers;
+    if (domain === 2 || (domain === 1 && type >= 17) || isSurface(numbers)) {
       this.fault(line, `nothing can be put at ${place.symbol}, which is outdoors`);
     }
   }
@@ -349,9 +350,9 @@ class ScriptCheck {
   }
 }
 
-/** Whether a place of its own is above ground. A place's dungeon has the next number. */
-const isSurface = (number = 0, within = 0): boolean =>
-  number > LAST_DOMAIN && within < FIRST_BENEATH && !numbersOf('places').has(number - 1);
+/** Whether a place of its own is above ground, and no guild's hall. A place's dungeon has the next number. */
+const isSurface = ([number = 0, within = 0, guild = -1]: readonly number[]): boolean =>
+  number > LAST_DOMAIN && guild <= 0 && within < FIRST_BENEATH && !numbersOf('places').has(number - 1);
 
 const PREFIXES: Readonly<Record<Declaration['kind'], readonly string[]>> = {
   Person: ['_', '__', '___', '____', '=', '=='],

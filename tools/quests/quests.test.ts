@@ -4,6 +4,7 @@ import { nextStep } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, TestGame } from '../../src/quests/machine/testGame';
+import type { SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
@@ -222,6 +223,22 @@ it('the main story can be finished by following the quest hints, and all its que
   const wanted = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18, 20, 21, 22];
   expect(wanted.filter((number) => !keys.has(storyKey(number)))).toEqual([]);
 }, 60_000);
+
+it('quests that others start can begin anywhere, as a friend who took part may be elsewhere', () => {
+  const lines = library.keys.flatMap((key) => library.definition(key)!.tasks.flatMap((task) => task.lines));
+  const started = lines.flatMap(({ text }) => {
+    const [, next = ''] = /^start quest (\w+)/.exec(text) ?? [];
+    return next === '' ? [] : [/^\d/.test(next) ? storyKey(next) : next];
+  });
+  const game = new TestGame();
+  // In the wild there are no houses.
+  const findSite = (query: SiteQuery) =>
+    query.scope === 'local' && query.kind === 'building' ? null : game.findSite(query);
+  const engine = new QuestEngine({ ...completeHost(game), findSite }, library);
+  const known = [...new Set(started)].filter((key) => library.definition(key));
+  expect(known).toContain('RRMSTARM1');
+  expect(known.filter((key) => engine.setUp(key) === null)).toEqual([]);
+});
 
 describe('all scripts', () => {
   it('have no errors', () => {

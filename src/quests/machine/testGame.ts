@@ -160,14 +160,14 @@ export class TestGame implements Partial<QuestHost> {
       daysAway: mapId === HOME_TOWN ? 0 : (this.journey ?? 1 + (number % 5)),
     };
   };
-  findPermanentSite = (name: string, [id = 0, within = 1]: readonly number[]): QuestSite => {
-    const inside = within > 2;
+  findPermanentSite = (name: string, [id = 0, within = 1, guild = -1]: readonly number[]): QuestSite => {
+    const isHall = guild > 0;
     return {
-      siteType: inside ? 'Dungeon' : 'Town',
+      siteType: isHall ? 'Building' : within > 2 ? 'Dungeon' : 'Town',
       // The dungeon of a place has the place's number + 1.
       mapId: 5000 + (id >> 1),
-      buildingKey: 0,
-      buildingName: '',
+      buildingKey: isHall ? 1 : 0,
+      buildingName: isHall ? 'Guild Hall' : '',
       locationName: name.replaceAll('_', ' '),
       regionName: 'Vidadadi',
       daysAway: this.journey ?? 3,

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
 import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { mapIdOf } from '../../core/units';
 import { start } from '../../quests/machine/testQuest';
+import type { QuestSite } from '../../quests/questHost';
 import type { BuildingSite } from '../../scenes/scene';
 import { testWorld } from '../testWorld';
 import { QuestSites } from './questSites';
@@ -63,4 +65,22 @@ test('a quest that begins at sea uses places of the nearest region', () => {
     isTaken: () => false,
   });
   expect(site?.regionName).toBe('Region 1');
+});
+
+test("a town's guild hall is found from afar", () => {
+  const location = { mapTableData: { mapId: 5 }, mapPixel: { x: 0, y: 0 } };
+  const world = testWorld({
+    data: { maps: { findLocation: () => ({ region: 0, location: 0 }), getLocation: () => location } },
+  } as never);
+  const sites = new QuestSites(world);
+  const halls = [FACTION.MagesGuild, FACTION.FightersGuild].map(
+    (factionId) =>
+      ({
+        key: factionId,
+        building: { data: { buildingType: BUILDING.GuildHall, factionId } },
+      }) as BuildingSite,
+  );
+  vi.spyOn(sites, 'buildings').mockReturnValue(halls);
+  vi.spyOn(sites, 'of').mockImplementation(({ key }) => ({ buildingKey: key }) as QuestSite);
+  expect(sites.permanent([0xc386, 1, FACTION.FightersGuild])?.buildingKey).toBe(FACTION.FightersGuild);
 });

@@ -70,10 +70,17 @@ export class QuestSites {
     return null;
   }
 
-  /** A fixed place by its number. The dungeon beneath a place has the next number. */
+  /** A fixed place by its number, or a guild's hall there. The dungeon beneath a place has the next number. */
   permanent(numbers: readonly number[]): QuestSite | null {
     const location = this.#numbered(numbers);
     if (!location) return null;
+    const [, , guild = -1] = numbers;
+    if (guild > 0) {
+      const hall = this.buildings(location).find(
+        ({ building: { data } }) => data.buildingType === BUILDING.GuildHall && data.factionId === guild,
+      );
+      return hall ? this.of(hall) : null;
+    }
     const beneath = location.dungeon && isBeneath(numbers, location.mapTableData.locationId);
     return this.#site(location, beneath ? 'Dungeon' : 'Town');
   }
