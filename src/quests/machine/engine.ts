@@ -231,11 +231,11 @@ export class QuestEngine implements QuestCommons {
     return quest;
   }
 
-  /** Starts a quest by key, without an offer. */
-  startQuest(key: string): Quest | null {
-    // A main quest never runs twice at a time, and not again after it was won.
-    const isDone = this.ended.some((ended) => ended.key === key && ended.outcome === 'won');
-    if (isStory(key) && (isDone || this.running(key))) return null;
+  /** Starts a quest by key, without an offer. `isAlone`: not while it runs already. */
+  startQuest(key: string, isAlone = isStory(key)): Quest | null {
+    // A main quest is not begun again after it was won.
+    const isDone = isStory(key) && this.ended.some((ended) => ended.key === key && ended.outcome === 'won');
+    if (isDone || (isAlone && this.running(key))) return null;
     const quest = this.setUp(key);
     return quest && this.startQuestImmediate(quest);
   }

@@ -33,7 +33,7 @@ export interface QuestCommons {
   defer(work: () => void): void;
   /** Passes on an event that a quest's own statement caused. */
   raiseEvent(event: QuestEvent): void;
-  startQuest(key: string): void;
+  startQuest(key: string, isAlone: boolean): void;
   journalChanged(uid: number): void;
 }
 

@@ -106,6 +106,13 @@ describe('a quest that friends do together', () => {
     expect([ann.game.outcomes, ben.game.outcomes]).toEqual([['won'], ['won']]);
   });
 
+  it('begins no quest a second time for a friend who is doing that one already', () => {
+    const { ann, ben, meet } = friends('_click_ task:\nclicked npc _giver_\nstart quest T\n');
+    ann.click('_giver');
+    meet();
+    expect(ben.engine.quests.size).toBe(1);
+  });
+
   it('pays a friend who was away at the end, after both have saved and loaded', () => {
     const { ann, ben, quest, sharing, meet } = friends();
     kill(ann, ann.quest.uid, 3);

@@ -53,7 +53,8 @@ export const FLOW: readonly StatementType[] = [
     forEach: true,
     run({ number, key }, quest) {
       const wanted = key || storyKey(number);
-      quest.commons.defer(() => quest.commons.startQuest(wanted));
+      // A friend who helps may be doing the next part already.
+      quest.commons.defer(() => quest.commons.startQuest(wanted, true));
     },
   }),
   statement('EndQuest', ['end quest[ saying {message}]'], {
