@@ -48,8 +48,16 @@ describe('foraging', () => {
     expect([ada.items.length, ada.fatigue < ada.maxFatigue]).toEqual([1, true]);
     expect(findWith('Basket', site, () => 0)?.name).toBe('Apple');
     expect(findWith('Basket', { ...site, winter: true }, () => 0)?.name).not.toBe('Apple');
-    expect(findWith('Wood-Axe', { ...site, climate: CLIMATE.Desert }, () => 0)).toBeNull();
+    expect(findWith('Sickle', { ...site, climate: CLIMATE.Desert }, () => 0)).toBeNull();
     expect(findWith('Wood-Axe', site, () => 0.999)).toBeNull();
+  });
+
+  it('finds firewood near every town, as people everywhere send for it', () => {
+    const { Sea: _, ...climates } = CLIMATE;
+    const found = Object.values(climates).map((climate) =>
+      findWith('Wood-Axe', { ...site, climate }, () => 0),
+    );
+    expect(found.map((wood) => wood?.name)).toEqual(found.map(() => 'Firewood'));
   });
 });
 
