@@ -115,6 +115,13 @@ describe('a found item', () => {
 });
 
 describe('a shop', () => {
+  it('sells nothing worthless, such as letters without a word in them', () => {
+    const stock = Array.from({ length: 100 }, (_, seed) =>
+      stockShop(BUILDING.GeneralStore, 10, seededRandom(seed)),
+    );
+    expect(stock.flat().filter(({ value }) => !value)).toEqual([]);
+  });
+
   it('never pays more than it asks, at any Mercantile skill', () => {
     const ada = testCharacter();
     for (const building of [BUILDING.GeneralStore, BUILDING.PawnShop, BUILDING.WeaponSmith]) {
