@@ -18,6 +18,7 @@ import places from '../../../data/quests/roleplay/Quests-Places.txt?raw';
 import armorer from '../../../data/quests/roleplay/RRMSTARM1.txt?raw';
 import pirates from '../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
 import { type Play, start } from './testQuest';
+import { standsAt } from './whereabouts';
 
 /** Only the logic of a shipped quest; its messages are replaced by their numbers. */
 const logicOf = (script: string) => script.slice(script.indexOf('QBN:') + 4);
@@ -668,6 +669,20 @@ place foe _beast_ at _inn_
   play.kill();
   play.wait(5);
   expect(thief?.waiting).toBe(0);
+});
+
+it("the brotherhood's man waits in the tavern, even for a player who has shopped at the hideout", () => {
+  const { quest, click, go } = start(logicOf(armorer), { people: '', tables: { factions, places } });
+  const waits = () => standsAt(quest, quest.getPerson('_dbContact')!) !== null;
+  go('_dbHideout');
+  for (const [does] of ARMORERS_STORY) does({ click, go } as Play);
+  go('_guild');
+  click('_contact');
+  expect(waits()).toBe(true);
+  go('_dbTavern');
+  click('_dbContact');
+  go('_dbHideout');
+  expect(waits()).toBe(false);
 });
 
 it('a daughter who was brought to safety lives in the house where the player left her', () => {
