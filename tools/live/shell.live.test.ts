@@ -142,7 +142,7 @@ test('if the data folder is missing, the launcher says so and accepts another', 
   });
 });
 
-test('in a folder with 200 others, one is chosen by mouse, by keys and by gamepad', async () => {
+test('in a folder with 200 others, one is chosen by mouse, by path, by keys and by gamepad', async () => {
   const home = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
   for (let number = 1; number < 200; number++) mkdirSync(path.join(home, `folder ${number}`));
   symlinkSync(PROVINCE, path.join(home, 'province'));
@@ -183,9 +183,13 @@ test('in a folder with 200 others, one is chosen by mouse, by keys and by gamepa
         await page.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
     },
     async path() {
-      const field = `${QUESTION}.querySelector('input')`;
-      await value(page, `${field}.value = ${JSON.stringify(path.join(home, 'province'))}`);
+      const field = `(${QUESTION}).querySelector('input')`;
+      await value(page, `${field}.value = ${JSON.stringify(PROVINCE)}`);
       await answer(launcher, 'Choose this folder');
+      await until(
+        'the pasted path',
+        async () => (await text(launcher, '#files')).includes(PROVINCE) || undefined,
+      );
     },
     async keys() {
       for (let step = 0; step < 20; step++) await press(page, 'ArrowDown:1');
