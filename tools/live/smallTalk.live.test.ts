@@ -51,6 +51,7 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
     living: { parentKnownTo: () => null, parent: null },
     player: testCharacter({ name: 'Ada' }),
     weather: () => weather,
+    climateHere: () => CLIMATE.Woodlands,
     peopleOf: () => town,
   } as unknown as ConstructorParameters<typeof SmallTalk>[0];
   const talk = new SmallTalk(world);
