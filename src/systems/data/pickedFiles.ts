@@ -37,11 +37,14 @@ export function pickFiles(
     input.accept = wanted.join();
     input.multiple = several;
   }
-  return new Promise((answer, fail) => {
+  // Outside the page, the browser may free it before the player has chosen.
+  input.hidden = true;
+  document.body.append(input);
+  return new Promise<readonly File[] | null>((answer, fail) => {
     input.onchange = () => answer([...(input.files ?? [])].slice(0, MAX_FILES));
     input.oncancel = () => answer(null);
     asUserGesture(() => input.click()).catch(fail);
-  });
+  }).finally(() => input.remove());
 }
 
 /** Reads the chosen files whose names match `wanted`, including those inside zip archives. */
