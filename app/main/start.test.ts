@@ -125,25 +125,14 @@ test('on a Mac the application stays without a window, and makes way for the nex
   expect([runtime.started?.secondStart('0.3.0'), runtime.hasQuit]).toEqual([false, true]);
 });
 
-test('closing the launcher while the game loads also closes the game', async () => {
+test.each(['launcher', 'game'] as const)('closing the %s while the game loads ends both', async (closed) => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();
   const { shell, launcher, act, view } = await start(runtime);
   await vi.waitFor(() => expect(view().play.enabled).toBe(true));
   act('play');
   await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
-  launcher?.close();
-  expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
-});
-
-test('closing the game while it loads also closes the launcher', async () => {
-  keep({ kelth2Path: whole });
-  const runtime = new FakeRuntime();
-  const { shell, act, view } = await start(runtime);
-  await vi.waitFor(() => expect(view().play.enabled).toBe(true));
-  act('play');
-  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
-  (shell.gameWindow as FakeWindow).close();
+  (closed === 'game' ? (shell.gameWindow as FakeWindow) : launcher)?.close();
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
 });
 

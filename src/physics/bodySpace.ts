@@ -57,7 +57,7 @@ export class BodySpace {
     solids.gather(this.#near);
   }
 
-  /** Forgets the gathered triangles of some objects, which a body then passes. */
+  /** Drops the cached triangles of some objects, so that a body passes through them. */
   leaveOut(isLeftOut: (key: string | null) => boolean): void {
     this.#near.leaveOut(isLeftOut);
   }

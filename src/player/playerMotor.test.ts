@@ -403,7 +403,7 @@ test('a crouching body fits under a beam, and stays down until there is room', (
   expect(body.crouching).toBe(false);
 });
 
-test('whoever gets up under a ceiling of 1.7 m walks on with a bent head', () => {
+test('a player who stands up under a ceiling of 1.7 m can walk, with the head lowered', () => {
   const world = courtyard();
   box(world, 'ceiling', [-10, 1.7, -19], [10, 4, -2]);
   const body = bodyAt(world, [0, 0, -18]);

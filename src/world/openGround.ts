@@ -9,7 +9,7 @@ import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
 const TILE_INDEX_BITS = 0x3f;
-/** In which water is looked for. */
+/** Number of directions in which water is searched. */
 const DIRECTIONS = 8;
 /** Metres above the water that are higher than every bridge. */
 const ABOVE_BRIDGES_M = 5;

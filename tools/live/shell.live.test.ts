@@ -253,7 +253,7 @@ test('a page with unsaved progress is only left after the player confirms', asyn
       async () => (await value<boolean>(game.page, `!!${QUESTION} === ${isOpen}`)) || undefined,
     );
   }
-  // Who sneaks forwards at that moment holds Ctrl+W, which would close the window.
+  // A player who sneaks forwards holds Ctrl+W, which would close the window.
   const held = `new KeyboardEvent('keydown', { code: 'KeyW', ctrlKey: true, cancelable: true })`;
   expect(await value(game.page, `${QUESTION}.dispatchEvent(${held})`)).toBe(false);
   game.close();

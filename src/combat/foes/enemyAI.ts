@@ -484,7 +484,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
         this.#keepDistance(seconds, target, distance, field);
         return;
       }
-      // Those who only hear the target come nearer.
+      // Without a line of sight it approaches the target.
       this.#staysFor = VIEW_KEPT_S;
     }
     if (this.#strikes(target, field)) return;

@@ -22,7 +22,7 @@ give pc _gold_
 end quest
 `;
 
-/** Tells those who ask about the hidden cave. */
+/** Answers questions about the hidden cave. */
 const RUMOUR = 'There is something in ___cave_.';
 
 describe('the next step', () => {

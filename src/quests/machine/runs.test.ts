@@ -588,7 +588,7 @@ clear _click_
     ],
   },
 
-  'leaves the player the heart that they have taken, whomever they fight next': {
+  'a player who has taken the heart keeps it in later fights': {
     logic: logicOf(heart),
     circumstances: { people: '' },
     steps: [

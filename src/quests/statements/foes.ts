@@ -179,7 +179,7 @@ export const FOES: readonly StatementType[] = [
     run({ readiness }, quest) {
       for (const foe of quest.resources.values()) {
         if (foe.kind !== 'Foe') continue;
-        // Those who wait elsewhere know nothing of this fight.
+        // Foes of the same quest at other places stay restrained.
         const site = waitAt(quest, foe);
         if (readiness === 'makehostile' && site && !isAtSite(quest.commons.here, site)) continue;
         foe.restrained = readiness === 'clear';

@@ -5,7 +5,7 @@ import { testFight } from './testFights';
 import { TownWatch } from './townWatch';
 import type { Whereabouts } from './wanderers';
 
-it('guards help whom the law does not want, and leave after the fight', async () => {
+it('guards help players who are not wanted, and leave after the fight', async () => {
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);

@@ -84,7 +84,7 @@ export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null>
 export type Kelth2State =
   | { readonly state: 'ready' }
   | { readonly state: 'missing'; readonly files: readonly string[] }
-  /** All files exist, but this one has an unknown layout, or was cut. */
+  /** No file is missing, but `file` has an unknown format or is truncated. */
   | { readonly state: FileFault; readonly file: string };
 
 type FileFault = 'unknown' | 'damaged';

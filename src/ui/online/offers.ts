@@ -46,7 +46,7 @@ const MAX_OFFERS = 4;
 /** Milliseconds for which a key must be held, and between two checks that it is. */
 const [HOLD_MS, HOLD_CHECK_MS] = [1500, 50];
 
-/** Adds the keys of the player's device, without actions that it has no key for. Returns the function that ends it. */
+/** Adds the keys of the player's device, without actions that it has no key for. Returns the unsubscribe function. */
 function addPrompts(
   element: HTMLElement,
   prompts: readonly (readonly [Action, label: string])[],

@@ -15,8 +15,8 @@ import { testWorld } from '../testWorld';
 import { GiantLife } from './giantLife';
 
 it.each([
-  ['who walks through a town', false, 1],
-  ['who defends the town', true, 0],
+  ['walking through a town', false, 1],
+  ['defending the town', true, 0],
 ])('guards and a giant %s with a drawn weapon', (_, isFighting, attacks) => {
   const played = new Emitter<[seconds: number]>();
   const guard = { takesArms: () => {} } as Creature;

@@ -101,7 +101,7 @@ export class GiantLife {
     const { world, fights } = this;
     const { controller, body, combat } = world;
     const inTown = isTown(world.townHere()?.plan.location.mapTableData.locationType);
-    // Whoever defends themselves or the town needs the weapon.
+    // In a battle, guards do not take a drawn weapon for a threat.
     const isThreat = fights.weapon.arm.drawn && !combat.inBattle();
     const guard =
       controller.mode === 'exterior' && inTown && isThreat

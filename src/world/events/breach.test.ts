@@ -8,7 +8,7 @@ import { Breach } from './breach';
 import type { LandSites } from './landSites';
 import type { OpenFires } from './openFires';
 
-test('whoever comes near notices the breach from afar, so that a journey on foot stops and leads around it', () => {
+test('a player near the breach is warned, which also stops an automatic journey on foot', () => {
   const middle = MAP_PIXEL_METRES / 2;
   const played = new Emitter<[seconds: number]>();
   const pos: [number, number, number] = [middle, 0, middle - 300];

@@ -170,7 +170,7 @@ export class OnlineWorld {
   readonly #guild: GuildLife;
   readonly #features = new Features();
   readonly #work: Work;
-  /** Where the player may have put what a deal takes. */
+  /** Lists of items outside the pack, from which a deal may take something. */
   readonly #putAway: () => readonly ItemRecord[][];
   readonly #furnishing: Furnishing;
   #drawnAt = 0;

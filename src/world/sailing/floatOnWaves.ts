@@ -11,7 +11,7 @@ const STILL_DEPTH_M = 1;
 /** Fraction per second in which a player who begins to swim follows the waves. */
 const RATE = 6;
 
-/** Returns the function that ends it. */
+/** Returns the unsubscribe function. */
 export function floatOnWaves(world: Sea): () => void {
   const { control } = world;
   /** 0 on firm ground, 1 while swimming. */

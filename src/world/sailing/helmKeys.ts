@@ -50,7 +50,7 @@ const PACE: Readonly<Partial<Record<Key, Action>>> = { timeScaleUp: 'floatUp', t
 export class HelmKeys {
   /** Gamepad and touch codes for the helm's keys. Empty while the player does not steer. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
-  /** Those that the helm's texts name. */
+  /** Touch buttons for the actions that the helm's texts mention. */
   readonly #buttons = new OfferedButtons([HANDS.toggleSail, HANDS.disembark]);
   #release = () => {};
 

@@ -21,7 +21,7 @@ export class Mount {
   /** Whether a wagon is behind the horse that the player rides. */
   readonly drives = answeredBy<[], boolean>()('riding');
   readonly parked = answeredBy<[], ParkedTeam>()('riding');
-  /** What of the player's is with them, also aboard a ship. What waits somewhere is not. */
+  /** Whether the player's horse and wagon are with them, also aboard a ship. False for those parked elsewhere. */
   readonly isWith = answeredBy<[], { readonly horse: boolean; readonly wagon: boolean }>()('riding');
   /** The player gets out of the saddle, if they sit in one. */
   readonly dismount = answeredBy<[], void>()('riding');

@@ -73,7 +73,7 @@ export class TeamReach {
     return this.team.distanceTo(record.WorldX, record.WorldZ) < metres;
   }
 
-  /** What goes where the player goes. */
+  /** Whether horse and wagon travel with the player. */
   get isWith(): { readonly horse: boolean; readonly wagon: boolean } {
     const { player } = this.world;
     const { record, wishes } = this.host;

@@ -116,7 +116,7 @@ test('no gold is created or lost when players leave the card table at any time',
   }
 });
 
-test('who stays alone at the table wins the blinds, also without having paid any', () => {
+test('the last player at the table wins the blinds, even without having paid any', () => {
   const game = new HoldemReferee(4, 200, () => 0);
   const [first = 0] = game.due;
   const blinds = [(first + 2) % 4, (first + 3) % 4];

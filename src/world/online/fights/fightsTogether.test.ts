@@ -97,7 +97,7 @@ test("a friend's spell takes spell points from a foe of another game", async () 
 });
 
 test.each([0, 1])(
-  'both players who have fought a foe get its soul, whoever strikes last (%i)',
+  'both players who damaged a foe get its soul, regardless of who strikes last (%i)',
   async (last) => {
     const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
     const fighters = [() => ann.stage.hit(ann.player, foe.ai, { weapon: null })];

@@ -488,7 +488,7 @@ export class SharedFights {
     entity.health = Math.max(0, entity.health - lost);
     restoreMagicka(entity, -burnt);
     if (lost > 0) foe.flash();
-    // As in the friend's game, a foe that the player has fought counts as theirs, whoever strikes last.
+    // A foe that both have damaged counts as a kill of each player in their own game.
     if (foe.hurtBy !== stage.player) foe.hurtBy = fighter ?? foe.hurtBy;
     // A player who has just left, or is ignored, cannot be a target, but their damage counts.
     if (entity.health <= 0) {

@@ -89,7 +89,7 @@ export class Party {
     const before = this.#state;
     this.#state = readParty(answer);
     const now = this.#state;
-    // Who has come to the player's party cannot invite to another one.
+    // Members of the player's party cannot invite them to another one.
     for (const { id } of now?.members ?? []) this.offers.withdraw(invitationOf(id));
     if (now) this.line.enter(roomName({ kind: 'party', id: now.id }), this.look());
     else if (before) this.line.leave();

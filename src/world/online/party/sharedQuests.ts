@@ -163,7 +163,10 @@ export class SharedQuests {
     hudText(t(`quest.friend.${answer}`, { who: this.party.nameOf(from), name: quest.title }));
   }
 
-  /** Friends have offered theirs, too, but one has agreed first: with another, that friend would be alone again. */
+  /**
+   * Withdraws friends' offers of the same quest once one of them has joined the player's. Accepting an offer then would
+   * take the player out of the quest that they share.
+   */
   #withdrawOffers(key: string): void {
     for (const [id, { setUp }] of this.#offered) {
       if (setUp.key !== key) continue;
