@@ -149,6 +149,15 @@ test('a spared foe is beaten in both games, and neither takes it over', async ()
   expect(spared.mock.calls).toEqual([[puppet]]);
 });
 
+test('all people of a camp are controlled by one game', async () => {
+  const { ann, ben, pass } = twoGames();
+  ann.player.feet[2] = ben.player.feet[2] = -40;
+  for (const x of [0, 2, 4])
+    ann.stage.add(createFoe(FOE.Rogue, 3), { feet: [x, 0, 20], yaw: 0, owner: 'camp', site: 'wild:5,5' });
+  await pass(10);
+  expect(ben.stage.foes.map(({ ai }) => ai.isPuppet)).toEqual([true, true, true]);
+});
+
 test('without a connection each game controls all foes that it shows', async () => {
   const { ben, pass, puppet } = await meet(FOE.Orc, 8);
   ben.client.status = 'reconnecting';

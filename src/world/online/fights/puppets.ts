@@ -164,7 +164,7 @@ export class Puppets {
       else this.#all.delete(name);
       if (health <= 0 || this.#coming.has(name) || !this.#makeRoom(owner)) return;
       this.#brought.set(name, owner);
-      void this.#bring(news, corner);
+      void this.#bring(owner, news, corner, now);
       return;
     }
     if (health <= 0) {
@@ -202,7 +202,7 @@ export class Puppets {
     const puppet: Puppet = {
       ...{ owner, at: [...at], to: [...at], seat, move, health, magicka: entity.magicka },
       effects: new Map(entity.activeEffects.map((effect) => [effect, Number.POSITIVE_INFINITY])),
-      updatedAt: 0,
+      updatedAt: now,
       attacksFrom: now + ARRIVAL_MS,
     };
     this.stage.endFight(foe.ai);
@@ -231,7 +231,7 @@ export class Puppets {
     foe.entity.health = Math.max(1, puppet.health - lost);
   }
 
-  async #bring(news: FoeState, corner: Vec3): Promise<void> {
+  async #bring(from: string, news: FoeState, corner: Vec3, now: number): Promise<void> {
     const { name, kind, at, yaw, owner, site, size } = news;
     const { stage } = this;
     this.#coming.add(name);
@@ -242,8 +242,10 @@ export class Puppets {
     }
     if (stage.life.over || stage.foes.some(({ key }) => key === name)) return;
     const entry = { ...this.entryOf(name), feet: fromCorner(at, corner), yaw, key: name, owner, site };
-    const { figure } = stage.add(createFoeOf(news), entry);
-    if (figure && size !== 1) figure.scale = size;
+    const foe = stage.add(createFoeOf(news), entry);
+    if (foe.figure && size !== 1) foe.figure.scale = size;
+    // At once: until the next update it would be taken for a foe of this game.
+    this.#bind(foe, from, news, now);
   }
 
   /** What the player has done to a foe since it was last sent; null for nothing. */
