@@ -15,6 +15,8 @@ const STORAGE_KEY = 'corvel.keybinds';
 /** Two keys pressed together are stored as one code. */
 export const comboOf = (first: KeyCode, second: KeyCode): KeyCode => `${first}+${second}`;
 export const splitCombo = (code: KeyCode): readonly [KeyCode, KeyCode] | undefined => {
+  // Each frame asks for dozens of keys: splitting all of them would create as many arrays.
+  if (!code.includes('+')) return undefined;
   const [first, second] = code.split('+');
   return first && second ? [first, second] : undefined;
 };

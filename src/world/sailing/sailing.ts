@@ -417,10 +417,11 @@ export class Sailing {
   }
 
   #showPanel(): void {
-    const { boat, pace, leaveKey } = this.helm;
-    if (boat)
+    const { boat } = this.helm;
+    if (boat) {
+      const { pace, leaveKey } = this.helm;
       this.#panel.show({ port: this.desk.voyageOf(boat)?.to ?? null, at: [boat.x, boat.z], pace, leaveKey });
-    else this.#panel.hide();
+    } else this.#panel.hide();
   }
 
   // --- Long journeys

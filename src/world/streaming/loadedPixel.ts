@@ -133,8 +133,9 @@ export class LoadedPixel implements PositionHolder {
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
     if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
     if (this.ground?.wayside.length && !this.wayside && distance <= TOWN_NEAR) return 'wayside';
-    const planted = this.#foliage === this.workshop.foliage() && (this.#plants || this.#plantSteps);
-    return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
+    if (distance > PLANTS_NEAR) return null;
+    const planted = (this.#plants || this.#plantSteps) && this.#foliage === this.workshop.foliage();
+    return planted ? null : 'plants';
   }
 
   /** Does one small step of work. */

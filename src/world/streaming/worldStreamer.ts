@@ -304,14 +304,15 @@ export class WorldStreamer implements PositionHolder {
 
   #build(player: Vec3, budget: number, spare: number): void {
     const start = performance.now();
+    let spent = 0;
     for (const pixel of this.#order) {
       const distance = this.#distanceTo(pixel.px, pixel.py);
-      if (distance > 1 && performance.now() - start >= spare) return;
-      const isAtHand = distance < 2 && this.#reaches(pixel, player);
+      if (distance > 1 && spent >= spare) return;
       while (pixel.hasWork(distance)) {
-        const limit = isAtHand && !pixel.isSolid ? budget : spare;
-        if (performance.now() - start >= limit) break;
+        const isUrgent = distance < 2 && !pixel.isSolid && this.#reaches(pixel, player);
+        if (spent >= (isUrgent ? budget : spare)) break;
         pixel.work(this.#cornerOf, distance);
+        spent = performance.now() - start;
       }
     }
   }

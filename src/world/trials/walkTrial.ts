@@ -32,6 +32,10 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   });
   let stuck = 0;
   let heldUp = 0;
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
   // Marks the walk in recorded profiles.
   performance.mark('walk');
   world.control.pilot = (wish, camera, seconds) => {
@@ -41,7 +45,10 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
     wish.x = 0;
     wish.z = 0;
     wish.jump = false;
-    if (!next) return;
+    if (!next || performance.now() - begun > TIMEOUT_S * 1000) {
+      arrive();
+      return;
+    }
     const dx = corner[0] + next[0] - pos[0];
     const dz = corner[2] + next[1] - pos[2];
     if (Math.hypot(dx, dz) < 1.5) way.shift();
@@ -66,7 +73,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
     wish.gait = 'run';
     metres += speed * seconds;
   };
-  await world.until(() => way.length === 0 || performance.now() - begun > TIMEOUT_S * 1000);
+  await arrived;
   world.control.pilot = null;
   performance.mark('walked');
   stop();
