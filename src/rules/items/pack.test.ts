@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest';
+import { lendPitArms, takeBackLent } from '../arena/lentGear';
 import { fletchArrows } from '../crafts/fletching';
 import type { Entity } from '../entity';
 import { brew } from '../magic/brewing';
 import { payWithLetters } from '../property/accounts';
 import { eatOnTheRoad } from '../survival/eat';
 import { testCharacter } from '../testCharacter';
+import type { ItemRecord } from './item';
 import { burnDown, kindle, kindleAny } from './lights';
 import { makeByName } from './makeItem';
 import { putAway } from './pack';
@@ -38,4 +40,12 @@ it('a wagon takes what a quest needs, but neither itself nor the horse', () => {
   for (const item of [...who.items]) putAway(who, item, who.wagonItems!);
   expect(who.wagonItems?.map(({ name }) => name)).toEqual(['Torch']);
   expect(who.items).toHaveLength(2);
+});
+
+it('prisoners cannot hide the arms that are lent to them for a bout', () => {
+  const who = testCharacter();
+  const ground: ItemRecord[] = [];
+  for (const item of lendPitArms(who)) putAway(who, item, ground);
+  takeBackLent(who, 'arms');
+  expect([...who.items, ...ground]).toEqual([]);
 });

@@ -27,6 +27,8 @@ export function putAway(
   if (isLoaded && item.group === 'Transportation') return null;
   // Quest items cannot be put down, unless the quest asks for it.
   if (item.questItem === true && !item.quest?.drops && !isLoaded) return null;
+  // Lent gear is taken back from the pack. A prisoner could hide a weapon and fight the guards with it.
+  if (item.lent) return null;
   const taken = takeOut(entity, item, count);
   return taken && addItemToList(into, taken);
 }
