@@ -3,6 +3,7 @@
  * layers, so that a crowd is one draw.
  */
 
+import type { TextureRecord } from '../../assets/records';
 import { runToEnd, type Steps } from '../../core/steps';
 import { DYES } from '../../rules/items/dyes';
 import type { Gpu } from '../gl/gpu';
@@ -208,7 +209,8 @@ export class Atlas {
             asked = place.asked;
             // The archive may have been removed. If it comes back, the next request paints it again.
             const isKnown = this.#archives.hasRecord(asked.archive, asked.record);
-            pictures = isKnown ? runToEnd(this.#picturesOf(asked)) : [];
+            const { archive, record, dye } = asked;
+            pictures = isKnown ? runToEnd(this.#picturesOf(this.#archives.record(archive, record), dye)) : [];
           }
           const picture = pictures[place.frame];
           const { x, y, width, height } = place;
@@ -225,8 +227,7 @@ export class Atlas {
   /**
    * One frame with each step. Textures from the player's packs may be larger than there is room for: they are halved.
    */
-  *#picturesOf({ archive, record, dye }: AtlasRequest): Steps<readonly Pixels[]> {
-    const { frames } = this.#archives.record(archive, record);
+  *#picturesOf({ frames }: TextureRecord, dye: number): Steps<readonly Pixels[]> {
     const room =
       (ATLAS_SIDE * ATLAS_SIDE * Math.min(MAX_COUNTED_LAYERS, this.#maxPages * this.#layers)) / MIN_RECORDS;
     const pictures: Pixels[] = [];
@@ -242,9 +243,9 @@ export class Atlas {
 
   /** One frame with each step. */
   *#paint(asked: AtlasRequest): Steps<AtlasRecord> {
-    const { key, archive, record } = asked;
+    const { key, archive, record, dye } = asked;
     const texture = this.#archives.record(archive, record);
-    const pictures = yield* this.#picturesOf(asked);
+    const pictures = yield* this.#picturesOf(texture, dye);
     const stride = Math.ceil((pictures[0]!.width + 1) / ATLAS_GRID) * ATLAS_GRID;
     const inRow = stride * pictures.length <= ATLAS_SIDE;
     const height = Math.max(...pictures.map((picture) => picture.height));

@@ -26,6 +26,10 @@ const MAX_TRIES = 3;
 const RETRY_MS = 3000;
 /** Distance from the origin, in map pixels, at which the floating origin moves. */
 const MAX_ORIGIN_DISTANCE = 1.5;
+/** The player's own map pixel and its neighbours. */
+const NEIGHBOURHOOD = 9;
+/** Frames in which all other map pixels are checked for new work once nothing was left to do. */
+const IDLE_TURNS = 8;
 /** Metres around the player in which the land must be complete before they can walk there. */
 const WALK_MARGIN = 3;
 
@@ -47,6 +51,9 @@ export class WorldStreamer implements PositionHolder {
   /** Whether pixels within the radius may not be requested yet. */
   #missing = true;
   #pending = 0;
+  /** The last check has found nothing to do. */
+  #idle = false;
+  #turn = 0;
   /** Keyed by `pixelKey`: how often the ground has failed to load. */
   readonly #failures = new Map<string, number>();
   /** The map pixel around which the far land was last requested. */
@@ -199,11 +206,11 @@ export class WorldStreamer implements PositionHolder {
     if (this.#missing) this.#requestMissing();
     if (this.#farFrom !== this.current) this.#requestFarLand();
     this.#build(player, budget, spare);
-    this.#townsKnown = false;
   }
 
   /** The player has entered another map pixel, or the radius has changed. */
   #follow(): void {
+    this.#idle = false;
     this.#orderedAround = this.current;
     this.#orderedDistance = this.distance;
     this.#missing = true;
@@ -305,16 +312,22 @@ export class WorldStreamer implements PositionHolder {
   #build(player: Vec3, budget: number, spare: number): void {
     const start = performance.now();
     let spent = 0;
-    for (const pixel of this.#order) {
+    let found = false;
+    this.#turn = (this.#turn + 1) % IDLE_TURNS;
+    for (const [place, pixel] of this.#order.entries()) {
+      if (this.#idle && place >= NEIGHBOURHOOD && place % IDLE_TURNS !== this.#turn) continue;
       const distance = this.#distanceTo(pixel.px, pixel.py);
-      if (distance > 1 && spent >= spare) return;
+      if (distance > 1 && spent >= spare) break;
       while (pixel.hasWork(distance)) {
+        found = true;
         const isUrgent = distance < 2 && !pixel.isSolid && this.#reaches(pixel, player);
         if (spent >= (isUrgent ? budget : spare)) break;
         pixel.work(this.#cornerOf, distance);
         spent = performance.now() - start;
       }
     }
+    this.#idle = !found;
+    if (found) this.#townsKnown = false;
   }
 
   /** Whether a point is on a map pixel or within WALK_MARGIN of it. */
