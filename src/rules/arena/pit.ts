@@ -95,6 +95,16 @@ export function minutesUntilCall(term: PitTerm, now: number): number | null {
   return isServed(term, noon) ? null : noon - now;
 }
 
+/**
+ * Today's call was over before the prisoner came: nobody could answer it. A save that moves to another world has another
+ * hour there, and may be on another day of the sentence.
+ */
+export function skipPastCall(term: PitTerm, now: number): void {
+  const day = dayOfTerm(term, now);
+  const isOver = (now % MINUTES_PER_DAY) - NOON >= CALL_MINUTES;
+  term.calledOn = isOver ? day : Math.min(term.calledOn, day);
+}
+
 /** If today's call was missed, extends the sentence and returns true. */
 export function countMissedCall(term: PitTerm, now: number): boolean {
   const day = dayOfTerm(term, now);

@@ -13,22 +13,24 @@ import type { Sand } from './sand';
 
 const CELL: Vec3 = [0, 0, 0];
 
-it('a cell is locked at night, and open again when its convict is released', () => {
+/** A pit with a cell and its door. */
+function openPit(hour: number) {
   const player = testCharacter();
-  const clock = { ownMinutes: 14 * 60 };
+  const clock = { ownMinutes: hour * 60 };
   const entry = { state: 'start', currentLockValue: 0 };
   const toggle = () => {
     entry.state = entry.state === 'start' ? 'end' : 'start';
   };
-  let locksWhenLeft: number | null = null;
+  const left: number[] = [];
   const world = testWorld({
     player,
     clock,
-    body: { pos: CELL },
+    body: { pos: CELL, place: () => {} },
     played: new Emitter(),
+    changing: true,
     controller: {
       leave: async () => {
-        locksWhenLeft = entry.currentLockValue;
+        left.push(entry.currentLockValue);
         return true;
       },
     },
@@ -38,17 +40,36 @@ it('a cell is locked at night, and open again when its convict is released', () 
     marked: () => spot,
     stage: { doors: new Map([['cell', { entry, toggle, position: [2, 0, 0] }]]) },
   };
-  const house = { scene, mark: () => ({ position: [30, 0, 0], yaw: 0 }) } as unknown as ArenaHouse;
+  const house = { scene, mark: () => ({ position: [30, 0, 0], yaw: 0 }) };
   const fights = { stage: null } as unknown as Fights;
-  const keepers = new Keepers(world, fights, house);
-  const pit = new Pit(world, fights, house, { busy: false } as Sand, keepers);
+  const keepers = new Keepers(world, fights, house as unknown as ArenaHouse);
+  const sand = { busy: false, begin: async () => null } as unknown as Sand;
+  const pit = new Pit(world, fights, house as unknown as ArenaHouse, sand, keepers);
+  /** Goes on at an hour of a day, counted from the day of the first sentence. */
+  const at = (day: number, time: number) => {
+    clock.ownMinutes = day * MINUTES_PER_DAY + time * 60;
+    pit.update(0.1);
+  };
+  return { pit, player, clock, entry, left, at };
+}
+
+it('a cell is locked at night, and open again when its convict is released', () => {
+  const { pit, player, clock, entry, left, at } = openPit(14);
   pit.term = beginTerm(player, 1, clock.ownMinutes);
-  pit.update(0.1);
-  clock.ownMinutes = 23 * 60;
-  pit.update(0.1);
-  pit.update(0.1);
+  at(0, 14);
+  at(0, 23);
+  at(0, 23);
   expect(entry.currentLockValue).toBeGreaterThan(0);
-  clock.ownMinutes = MINUTES_PER_DAY + 1;
-  pit.update(0.1);
-  expect(locksWhenLeft).toBe(0);
+  at(1, 0.1);
+  expect(left).toEqual([0]);
+});
+
+it('a call that was over before the prisoner came into this world is not missed', () => {
+  const { pit, player, clock, at } = openPit(14);
+  pit.term = beginTerm(player, 5, clock.ownMinutes);
+  // The game was saved in the morning, and the clock of the shared world shows the afternoon.
+  at(1, 15);
+  expect(pit.term).toMatchObject({ days: 5, calledOn: 2 });
+  at(2, 14);
+  expect(pit.term.days).toBeGreaterThan(5);
 });

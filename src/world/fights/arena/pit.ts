@@ -20,6 +20,7 @@ import {
   minutesUntilCall,
   PENALTY_DAYS,
   type PitTerm,
+  skipPastCall,
 } from '../../../rules/arena/pit';
 import { type DoorLock, needsMoreSkill, workLock } from '../../../rules/character/locks';
 import { drawName } from '../../../rules/character/names';
@@ -258,6 +259,7 @@ export class Pit {
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
       this.#posted = true;
+      skipPastCall(term, this.#now);
       // Lent clothes are not saved, so they may be missing after loading.
       if (!world.player.items.some(({ lent }) => lent)) lendPitClothes(world.player);
       void keepers.stand(scene);
