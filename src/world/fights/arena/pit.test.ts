@@ -4,6 +4,8 @@ import { Emitter } from '../../../core/emitter';
 import type { Vec3 } from '../../../core/units';
 import { beginTerm } from '../../../rules/arena/pit';
 import { testCharacter } from '../../../rules/testCharacter';
+import { t } from '../../../text/textManager';
+import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import type { Fights } from '../fights';
 import type { ArenaHouse } from './arenaHouse';
@@ -13,7 +15,7 @@ import type { Sand } from './sand';
 
 const CELL: Vec3 = [0, 0, 0];
 
-/** A pit with a cell and its door. */
+/** A pit with a cell and its door, and what the player reads there. */
 function openPit(hour: number) {
   const player = testCharacter();
   const clock = { ownMinutes: hour * 60 };
@@ -27,6 +29,9 @@ function openPit(hour: number) {
     clock,
     body: { pos: CELL, place: () => {} },
     played: new Emitter(),
+    events: { sentenced: new Emitter() },
+    data: { maps: { getRegionIndex: () => 0, getRegion: () => ({ storedName: 'Vidadadi' }) } },
+    streamer: { current: { x: 0, y: 0 } },
     changing: true,
     controller: {
       leave: async () => {
@@ -40,17 +45,19 @@ function openPit(hour: number) {
     marked: () => spot,
     stage: { doors: new Map([['cell', { entry, toggle, position: [2, 0, 0] }]]) },
   };
-  const house = { scene, mark: () => ({ position: [30, 0, 0], yaw: 0 }) };
+  const house = { scene, enter: async () => true, mark: () => ({ position: [30, 0, 0], yaw: 0 }) };
   const fights = { stage: null } as unknown as Fights;
   const keepers = new Keepers(world, fights, house as unknown as ArenaHouse);
   const sand = { busy: false, begin: async () => null } as unknown as Sand;
   const pit = new Pit(world, fights, house as unknown as ArenaHouse, sand, keepers);
+  const lines: string[] = [];
+  onHudText((line) => lines.push(line));
   /** Goes on at an hour of a day, counted from the day of the first sentence. */
   const at = (day: number, time: number) => {
     clock.ownMinutes = day * MINUTES_PER_DAY + time * 60;
     pit.update(0.1);
   };
-  return { pit, player, clock, entry, left, at };
+  return { pit, player, clock, entry, left, lines, at };
 }
 
 it('a cell is locked at night, and open again when its convict is released', () => {
@@ -62,6 +69,19 @@ it('a cell is locked at night, and open again when its convict is released', () 
   expect(entry.currentLockValue).toBeGreaterThan(0);
   at(1, 0.1);
   expect(left).toEqual([0]);
+});
+
+it('announces the call in every sentence of a session', async () => {
+  const { pit, lines, at } = openPit(9);
+  const calls = () => lines.filter((line) => line === t('arena.pit.call')).length;
+  await pit.sentence(1);
+  at(0, 12);
+  at(1, 0.1);
+  expect([calls(), pit.term]).toEqual([1, null]);
+  at(1, 9);
+  await pit.sentence(1);
+  at(1, 12);
+  expect(calls()).toBe(2);
 });
 
 it('a call that was over before the prisoner came into this world is not missed', () => {

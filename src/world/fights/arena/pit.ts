@@ -168,6 +168,8 @@ export class Pit {
     const owed = this.term?.held ?? [];
     this.term = beginTerm(player, days, this.#now, region);
     this.term.held.push(...owed);
+    this.#announced = 0;
+    this.#named = 0;
     this.#intro = [
       t('arena.pit.sentenced', { days, region: nameOfRegion(data.maps.getRegion(region)) }),
       t('arena.pit.rule', { need: this.term.need }),
