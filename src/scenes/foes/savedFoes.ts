@@ -183,10 +183,6 @@ const thrownThings = ({ missiles, stage }: FightStage): LyingPile[] =>
       : [],
   );
 
-/** Whether a quest needs a foe in this scene. Then it must not be filled again. */
-export const isAwaited = ({ foes = [] }: SavedScene): boolean =>
-  foes.some(({ owner, diedAt }) => owner === 'quest' && diedAt === null);
-
 function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
   const { ai, figure } = foe;
   foe.saved = true;

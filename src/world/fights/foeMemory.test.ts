@@ -13,6 +13,7 @@ import { FoeMemory, inheritedScenes } from './foeMemory';
 const homes = new Homes();
 homes.keepsScene.answer('holdings', () => false);
 const quests = new Quests();
+quests.isRunning.answer('quest', (uid) => uid === 3);
 quests.isOnBody.answer('quest', ({ uid }) => uid === 3);
 const worldAt = (ownMinutes: number) =>
   testWorld({
@@ -151,6 +152,22 @@ it('an item that its quest has moved elsewhere is not on the body that the playe
   await memory.restore('cave', later, null);
   const found = later.foes.flatMap(({ loot }) => loot.flatMap(({ quest }) => quest?.symbol ?? []));
   expect(found).toEqual(['_note']);
+});
+
+it('a foe that a quest has sent is still there after months, but only while the quest runs', async () => {
+  const left = async (uid: number) => {
+    const { stage } = testFight();
+    const quest = { uid, symbol: '_knight' };
+    stage.add(createFoe(FOE.Knight, 1), { feet: [0, 0, 5], yaw: 0, owner: 'quest', quest });
+    const memory = new FoeMemory(world);
+    memory.save('bank', stage, true);
+    const later = new FoeMemory(worldAt(1e6));
+    later.load(memory.write());
+    const { stage: bank } = testFight();
+    await later.restore('bank', bank, null);
+    return bank.foes.length;
+  };
+  expect([await left(3), await left(4)]).toEqual([1, 0]);
 });
 
 it('a body stays while a quest needs what it carries, however long ago it fell', async () => {

@@ -14,14 +14,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { DROPPED, STORED } from '../../rules/items/pack';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import {
-  isAwaited,
-  loadFoes,
-  loadPiles,
-  type SavedScene,
-  savedScene,
-  writeFoes,
-} from '../../scenes/foes/savedFoes';
+import { loadFoes, loadPiles, type SavedScene, savedScene, writeFoes } from '../../scenes/foes/savedFoes';
 import type { Uses } from '../uses';
 
 /** Number of scenes that are kept, besides the player's own houses and scenes with quest foes. */
@@ -59,9 +52,13 @@ export class FoeMemory {
   constructor(private readonly world: Uses<'clock' | 'homes' | 'quests' | 'sceneAnchor' | 'streamer'>) {}
 
   /** Whether a quest needs a foe or an item in this scene. Then it must not be filled again. */
-  #isAwaited(scene: SavedScene): boolean {
-    const loot = (scene.foes ?? []).flatMap((foe) => foe.loot);
-    return isAwaited(scene) || loot.some(({ quest }) => quest && this.world.quests.isOnBody(quest));
+  #isAwaited({ foes = [] }: SavedScene): boolean {
+    const { quests } = this.world;
+    return foes.some(
+      ({ owner, quest, diedAt, loot }) =>
+        (owner === 'quest' && quest && diedAt === null && quests.isRunning(quest.uid)) ||
+        loot.some(({ quest: ref }) => ref && quests.isOnBody(ref)),
+    );
   }
 
   /**

@@ -240,6 +240,7 @@ export class WorldQuests {
 
   #answerForThings(): void {
     const { engine, world } = this;
+    world.quests.isRunning.answer('quest', (uid) => engine.quests.has(uid));
     world.quests.isOnBody.answer(
       'quest',
       ({ uid, symbol }) => engine.getQuest(uid)?.getItem(symbol)?.at?.startsWith('foe ') ?? false,

@@ -14,6 +14,7 @@ export class Quests {
   readonly leadsTo = answeredBy<[dungeon: number], boolean>()('quest');
   /** Whether a quest has sent away the people of a building. */
   readonly isEmptied = answeredBy<[site: BuildingSite], boolean>()('quest');
+  readonly isRunning = answeredBy<[uid: number], boolean>()('quest');
   /** Whether a running quest's item still has to be taken from a body. */
   readonly isOnBody = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
   /** Whether a quest waits for the player to cast this spell, whatever it hits. */
