@@ -162,6 +162,7 @@ export class GameUpdates {
 
   private arrived(store: GameStore, version: string, manifest: string): void {
     const { gameWindow, launcher } = this.shell;
+    this.options.notes.clearManual();
     try {
       if (!gameWindow || gameWindow.isClosed) {
         store.activate(version);

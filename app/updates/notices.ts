@@ -77,6 +77,13 @@ export class Notices {
     return fresh;
   }
 
+  /** A newer version has arrived by itself. */
+  clearManual(): void {
+    if (!this.manual) return;
+    this.manual = null;
+    this.changed();
+  }
+
   /** Notifies the player once: by the launcher if it shows the notice, otherwise in the game. */
   notifyManualOnce(): void {
     if (!this.manual || this.manualNotifiedBy) return;

@@ -249,6 +249,13 @@ test('a release that needs a new application is only announced; a later one with
   choose('Check for Updates...');
   await soon(() => expect(runtime.opened).toHaveLength(1));
   expect(runtime.boxes[0]).toMatchObject({ message: 'Version 0.4.0 is out', buttons: ['Download', 'Later'] });
+
+  server.releases.push(releaseOf('0.5.0'));
+  choose('Check for Updates...');
+  await soon(() => expect(menu()[0]).toBe('Restart to Update (v0.5.0)'));
+  choose('Restart');
+  expect(menu()).toEqual(['Check for Updates...', 'Check for Updates Automatically']);
+  expect(game.sent.at(-1)).toEqual({ updateLine: { version: '0.5.0', manual: false } });
 });
 
 test('a release during the game is reported once, within an hour', async () => {
