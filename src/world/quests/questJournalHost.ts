@@ -16,7 +16,6 @@ import type { Quest } from '../../quests/machine/quest';
 import { putAside } from '../../quests/machine/questSaves';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
-import { isStory } from '../../quests/script/definition';
 import { townNameOf } from '../../quests/siteNames';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
@@ -75,7 +74,7 @@ export class QuestJournalHost implements JournalHost {
     private readonly isOnMap: (site: QuestSite) => boolean,
     /** What to do while every quest can only wait. */
     private readonly meanwhile: () => Meanwhile | null,
-    /** Returns a function that shares a quest with the party, or null without a party. */
+    /** Returns a function that shares a quest with the party, or null if that is not possible. */
     private readonly sharing: (uid: number) => (() => string) | null = () => null,
     /** A duty that comes before all quests. */
     private readonly pressing: () => Pressing | null = () => null,
@@ -111,12 +110,7 @@ export class QuestJournalHost implements JournalHost {
     );
   }
 
-  /** Main quests cannot be shared. */
-  share(uid: number): (() => string) | null {
-    const quest = this.engine.getQuest(uid);
-    if (!quest || isStory(quest.definition.key)) return null;
-    return this.sharing(uid);
-  }
+  share = (uid: number): (() => string) | null => this.sharing(uid);
 
   clearArchive(): void {
     this.#clearedAt = this.engine.time;

@@ -9,11 +9,16 @@ import { SharedQuests } from './sharedQuests';
 
 type Take = (from: string, body: never) => void;
 
+const OFFERED = 'T, Merchants, N, 0, 0, x\nNEXT, Merchants, N, 0, 0, x';
+
 /** A player who has taken the quest alone. `send` brings messages to the friend. */
-function player(self: string, friend: string, send: (kind: MessageKind, body: unknown) => void) {
-  const { engine, quest } = start('log 1010 step 0', {
-    row: 'T, Merchants, N, 0, 0, x\nNEXT, Merchants, N, 0, 0, x',
-  });
+function player(
+  self: string,
+  friend: string,
+  send: (kind: MessageKind, body: unknown) => void,
+  row = OFFERED,
+) {
+  const { engine, quest } = start('log 1010 step 0', { row });
   const takers = new Map<MessageKind, Take>();
   const offers = new Map<string, Offer>();
   const line = {
@@ -38,7 +43,7 @@ function player(self: string, friend: string, send: (kind: MessageKind, body: un
   );
   return {
     offers,
-    share: () => shared.share(quest.uid)!(),
+    share: () => shared.share(quest.uid)?.() ?? null,
     receive: (kind: MessageKind, body: unknown) => takers.get(kind)?.(friend, body as never),
     ids: () => [...engine.quests.values()].map(({ together }) => together?.id),
   };
@@ -65,4 +70,10 @@ test('a friend who offers two quests gets an answer to both', () => {
   ann.share();
   for (const offer of [...ben.offers.values()]) offer.answer(false);
   expect(answers).toMatchObject([{ answer: 'declines' }, { id: 'ann:next', answer: 'declines' }]);
+});
+
+test('a quest that nobody offers, such as a letter to the player, is not shared: friends would have to refuse', () => {
+  const sent: MessageKind[] = [];
+  const ann = player('ann', 'ben', (kind) => sent.push(kind), '');
+  expect([ann.share(), sent]).toEqual([null, []]);
 });

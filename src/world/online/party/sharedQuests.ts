@@ -4,7 +4,6 @@ import type { Quest } from '../../../quests/machine/quest';
 import { QuestSharing, type SharedQuest } from '../../../quests/machine/questSharing';
 import { readSetUp } from '../../../quests/machine/sharedSetUp';
 import { readNews } from '../../../quests/machine/together';
-import { isStory } from '../../../quests/script/definition';
 import type { Body } from '../../../rules/online/messages';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
@@ -79,11 +78,16 @@ export class SharedQuests {
     }
   }
 
-  /** Returns a function that shares the quest and returns a text for the player; null without a party. */
+  /**
+   * Returns a function that shares the quest and returns a text for the player. Null without a party, and for quests that
+   * are not in a pack's list: the main story, letters, and what the princes wish. Friends would refuse those.
+   */
   share(uid: number): (() => string) | null {
-    const { party, quests } = this;
-    const quest = quests.engine.getQuest(uid);
-    if (!quest || !party.state || party.state.members.length < 2) return null;
+    const { party } = this;
+    const { engine } = this.quests;
+    const quest = engine.getQuest(uid);
+    if (!quest || !engine.library.rowOf(quest.definition.key)) return null;
+    if (!party.state || party.state.members.length < 2) return null;
     return () => {
       const isSent = party.line.peers.size > 0 && this.#send(quest);
       return t(isSent ? 'quest.shared' : 'quest.notShared', { name: quest.title });
@@ -124,10 +128,9 @@ export class SharedQuests {
       answer('has');
       return;
     }
-    // Only quests that people offer can be shared.
     const row = library.rowOf(setUp.key);
     const isUnwanted = row?.flag === 'X' && !readSetting('World', 'AdultQuests');
-    if (isStory(setUp.key) || !row || isUnwanted || !library.definition(setUp.key)) {
+    if (!row || isUnwanted || !library.definition(setUp.key)) {
       answer('cannot');
       return;
     }
