@@ -85,8 +85,12 @@ export function findWrongPronouns(
         } else if (code && PRONOUN.test(code)) {
           if (!named) fault(`%${code} comes before any name`, index);
           named = true;
-        } else if (other || (code && NAMES.test(code))) last.delete(isSpeech);
-        else if ((he || she) && subject) {
+        } else if (other || (code && NAMES.test(code))) {
+          // Some people have no other name: the Acolyte.
+          const own = `the_${other}`.toLowerCase();
+          const titled = resources.find((one) => one.kind === 'Person' && one.name.toLowerCase() === own);
+          last.set(isSpeech, titled);
+        } else if ((he || she) && subject) {
           const sex = sexOf(subject, tables);
           if (sex !== (he ? 'male' : 'female')) {
             fault(`"${he ?? she}" may mean ${subject.symbol}, ${sex ?? 'a man or a woman'}`, index);
