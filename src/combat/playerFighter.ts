@@ -27,6 +27,8 @@ export class PlayerFighter implements Noticeable {
   isSpectator = false;
   /** A noise that foes hear even if the player sneaks. It fades within seconds. */
   #noise = 0;
+  /** Seconds for which foes do not notice the player. */
+  #hidden = 0;
 
   constructor(
     private readonly body: FightingBody,
@@ -71,7 +73,14 @@ export class PlayerFighter implements Noticeable {
     this.seen = visibilityFactor(this.entity, showing);
     this.heard = Math.max(hearingFactor(this.entity, showing), this.#noise);
     this.#noise *= NOISE_DECAY ** seconds;
-    if (this.isSpectator) this.seen = this.heard = 0;
+    this.#hidden -= seconds;
+    if (this.isSpectator || this.#hidden > 0) this.seen = this.heard = 0;
+  }
+
+  /** Foes do not notice the player for so many seconds. */
+  hide(seconds: number): void {
+    this.#hidden = seconds;
+    this.seen = this.heard = 0;
   }
 
   makeNoise(loudness: number): void {

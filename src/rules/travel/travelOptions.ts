@@ -32,7 +32,7 @@ export interface Autopilot {
 }
 
 /** Seconds without new encounters after avoiding one. */
-const AVOIDED_SECONDS = 15;
+export const AVOIDED_SECONDS = 15;
 const AVERAGE_LUCK = 50;
 
 /** Percent chance to avoid an encounter. */

@@ -1,24 +1,31 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { PlayerFighter } from '../../combat/playerFighter';
 import { WorldClock } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { testCharacter } from '../../rules/testCharacter';
+import { AVOIDED_SECONDS } from '../../rules/travel/travelOptions';
+import { testFight } from '../../scenes/foes/testFights';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { onHudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
+import type { WorldRuntime } from '../worldRuntime';
 import { RoadJourney } from './roadJourney';
 
 const shown = vi.hoisted(() => vi.fn<(rows: readonly (readonly string[])[]) => void>());
 vi.mock('../../ui/hud/keyBar', () => ({
   KeyBar: class {
     show = shown;
+    hide() {}
   },
 }));
 vi.mock('../../ui/map/junctionMap', () => ({
   JunctionMap: class {
     show() {}
+    hide() {}
   },
 }));
 vi.mock('./travelView', () => ({
@@ -26,6 +33,7 @@ vi.mock('./travelView', () => ({
   TravelView: class {
     begin() {}
     follow() {}
+    end() {}
   },
 }));
 vi.mock('./wayAhead', () => ({
@@ -69,27 +77,63 @@ it.each([
   expect(told).toEqual(follows ? [t('walk.noRoad')] : []);
 });
 
+const YARBRIDGE = { name: 'Yarbridge', region: '', kind: 'towns', rank: 1, pixel: { x: 9, y: 5 } } as const;
+
+/** Begins a journey, and plays a moment of it. */
+function setOut(fights: Partial<Fights>, pace = 1): WorldRuntime {
+  const world = testWorld({
+    played: new Emitter<[seconds: number]>(),
+    departing: new Emitter(),
+    player: testCharacter(),
+    body: { pace, pos: [0, 0, 0] },
+    clock: new WorldClock(0),
+    control: { camera: { yaw: 0 }, face() {} },
+    controller: { mode: 'exterior', entered: new Emitter() },
+    data: { maps: { planes: { roads: noWays, tracks: noWays } } },
+    streamer: { current: { x: 5, y: 5 }, pixelAt: () => ({ x: 5, y: 5 }) },
+    townOn: () => null,
+  });
+  world.mount.pace.answer('riding', () => 1);
+  const journey = new RoadJourney(
+    world,
+    { struck: new Emitter(), ...fights } as unknown as Fights,
+    {} as HTMLElement,
+  );
+  journey.begin(YARBRIDGE, false, [YARBRIDGE.pixel]);
+  world.played.emit(0.1);
+  return world;
+}
+
 it('the hours left count what slows the traveller', () => {
   const hoursAt = (pace: number) => {
-    const played = new Emitter<[seconds: number]>();
-    const world = testWorld({
-      played,
-      departing: new Emitter(),
-      player: testCharacter(),
-      body: { pace, pos: [0, 0, 0] },
-      clock: new WorldClock(0),
-      control: { camera: { yaw: 0 } },
-      controller: { mode: 'exterior', entered: new Emitter() },
-      data: { maps: { planes: { roads: noWays, tracks: noWays } } },
-      streamer: { current: { x: 5, y: 5 }, pixelAt: () => ({ x: 5, y: 5 }) },
-      townOn: () => null,
-    });
-    world.mount.pace.answer('riding', () => 1);
-    const journey = new RoadJourney(world, { struck: new Emitter() } as unknown as Fights, {} as HTMLElement);
-    const place = { name: 'Yarbridge', region: '', kind: 'towns', rank: 1, pixel: { x: 9, y: 5 } } as const;
-    journey.begin(place, false, [place.pixel]);
-    played.emit(0.1);
+    setOut({}, pace);
     return Number(/about (\d+) hours/.exec(shown.mock.lastCall?.[0][0]?.[1] ?? '')?.[1]);
   };
   expect(hoursAt(0.5) / hoursAt(1)).toBeCloseTo(2, 1);
+});
+
+it('foes do not run after a traveller who passes unseen', () => {
+  const { stage, player, add, pass } = testFight();
+  const { feet: pos, entity } = player;
+  const own = new PlayerFighter(
+    { pos, velocity: [0, 0, 3], radius: 0.3, height: 1.8, crouching: false },
+    () => entity,
+    () => 0,
+  );
+  Object.defineProperties(player, { seen: { get: () => own.seen }, heard: { get: () => own.heard } });
+  const { ai } = add(FOE.GrizzleyBear, 0, 15);
+  pass(3, () => ai.detected);
+  expect(ai.detected).toBe(true);
+  vi.spyOn(Math, 'random').mockReturnValueOnce(0);
+  const struck: Fights['struck'] = new Emitter();
+  const world = setOut({ struck, enemiesNearby: true, player: own, stage });
+  own.notice(1, 1);
+  pass(5);
+  expect([ai.detected, world.haste > 0]).toEqual([false, true]);
+  own.notice(1, AVOIDED_SECONDS);
+  pass(3);
+  expect(ai.detected).toBe(true);
+  // Time must not run faster while it strikes.
+  struck.emit(5, ai);
+  expect(world.haste).toBe(0);
 });

@@ -16,7 +16,7 @@ import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
-import { TravelOptions } from '../../rules/travel/travelOptions';
+import { AVOIDED_SECONDS, TravelOptions } from '../../rules/travel/travelOptions';
 import { OfferedButtons } from '../../systems/input/handButtons';
 import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
@@ -136,7 +136,10 @@ export class RoadJourney {
         entity: () => world.player,
         roll100: () => 1 + Math.floor(Math.random() * 100),
         setDestinationName: (name) => hudText(t('walk.begins', { place: name })),
-        showMessage: (message) => hudText(t(`walk.${message}`)),
+        showMessage: (message) => {
+          hudText(t(`walk.${message}`));
+          if (message === 'MsgAvoidSuccess') this.#slipPast();
+        },
         seconds: () => this.#seconds,
         start: () => {
           this.#started();
@@ -157,9 +160,9 @@ export class RoadJourney {
       }),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(() => this.stop()),
-      // At this pace, the morning sun would kill a vampire within seconds.
-      fights.struck.on((lost, from) => {
-        if (this.isOn && lost > 0 && from === null) this.#interrupt();
+      // At this pace, a foe or the morning sun would kill the player within seconds.
+      fights.struck.on((lost) => {
+        if (this.isOn && lost > 0) this.#interrupt();
       }),
       world.departing.on(() => {
         this.#interrupted = null;
@@ -296,6 +299,8 @@ export class RoadJourney {
     this.#buttons.show(false);
     this.world.haste = 0;
     this.world.control.pilot = null;
+    // Foes notice a player who stops.
+    this.fights.player.hide(0);
     this.#view.end();
     this.#restoreView?.();
     this.#restoreView = null;
@@ -303,6 +308,13 @@ export class RoadJourney {
     this.#shownKeys = NOTHING_SHOWN;
     this.#keepsMap = junctionMapSettings().stays;
     if (!this.#keepsMap) this.#junctions.hide();
+  }
+
+  /** Foes lose the player. Otherwise they would run after them, and strike somebody who walks on. */
+  #slipPast(): void {
+    const { player, stage } = this.fights;
+    player.hide(AVOIDED_SECONDS);
+    stage?.endFight(stage.player);
   }
 
   #update(seconds: number): void {
