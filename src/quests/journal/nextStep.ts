@@ -13,7 +13,7 @@ import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
-import { isResting } from '../statements/foes';
+import { friendsPlace, isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
 import {
@@ -397,12 +397,16 @@ class Search {
       for (const line of task.work) {
         const { typeName, fields, isComplete } = line;
         if (fields[operand] !== symbol || !types.includes(typeName)) continue;
+        const isSet = this.quest.taskIsSet(task);
         // Foes that appear only at a place or hour: the player must be there again.
-        if (this.quest.taskIsSet(task) && isResting(this.quest, line)) {
+        if (isSet && isResting(this.quest, line)) {
           best = easier(best, task.conditions.map((condition) => this.#condition(condition)).reduce(easier));
-        } else if (this.quest.taskIsSet(task))
-          best = easier(best, isComplete ? null : this.#coming(symbol, fields));
-        else best = easier(best, this.#meeting(both(LINK, this.#task(task)), fields['place']));
+        } else if (!isSet) {
+          best = easier(best, this.#meeting(both(LINK, this.#task(task)), fields['place']));
+        } else if (!isComplete) {
+          const place = friendsPlace(this.quest, line);
+          best = easier(best, place === null ? this.#coming(symbol, fields) : this.#place(place, 'go'));
+        }
       }
     }
     return best;

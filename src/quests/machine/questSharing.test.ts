@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { nextStep } from '../journal/nextStep';
 import { QuestEngine } from './engine';
 import { questSection } from './questSaves';
 import { QuestSharing } from './questSharing';
@@ -197,6 +198,42 @@ _paid_ task:
     expect(waits).toEqual([false, false]);
     anns.friendLeft('ben');
     expect(ann.game.questions).toEqual([]);
+  });
+
+  it('sends the foes of a place only to the friend who is there', () => {
+    const { ann, ben, quest, meet } = friends(`
+	pc at _cave_ set _inside_
+	pc at _cave_ do _ambush_
+
+variable _inside_
+
+_swarm_ task:
+	when _inside_
+	create foe _beast_ every 2 minutes indefinitely with 100% success
+
+_ambush_ task:
+	create foe _beast_ every 2 minutes 3 times with 100% success
+
+_hunted_ task:
+	killed 99 _beast_
+	give pc _gold_
+`);
+    const pass = (minutes: number) => {
+      for (let minute = 0; minute < minutes; minute++)
+        for (const { game, engine } of [ann, ben]) {
+          game.minutes++;
+          engine.passTime();
+        }
+      meet();
+    };
+    ann.go('_cave');
+    meet();
+    pass(10);
+    expect([ann.game.spawns.length > 3, ben.game.spawns]).toEqual([true, []]);
+    expect(nextStep(quest)).toMatchObject({ deed: 'go', symbol: '_cave' });
+    ben.game.place = ann.game.place;
+    pass(10);
+    expect([quest.isSet('_ambush'), ben.game.spawns.length > 3]).toEqual([true, true]);
   });
 
   it('refuses people and places that do not fit the script', () => {

@@ -3,6 +3,7 @@
 import type { Quest } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, waitAt } from '../machine/whereabouts';
+import type { Evaluation } from './operands';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
@@ -14,6 +15,26 @@ function spawn(quest: Quest, foe: FoeResource): boolean {
   if (!quest.host.spawnFoes(quest.orders(foe), foe.count)) return false;
   foe.spawned += foe.count;
   return true;
+}
+
+/**
+ * The place for which a spawner was started, if only a friend is there. The friend's own game sends the foes, and they do
+ * not look for players who are elsewhere.
+ */
+export function friendsPlace(quest: Quest, action: QuestAction): string | null {
+  const task = quest.together && quest.taskOf(action);
+  if (!task) return null;
+  const lines = [...quest.tasks.values()].flatMap(({ work }) => work);
+  const needed = task.conditions.flatMap(({ typeName, fields }) =>
+    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
+  );
+  const symbols = needed.filter(({ op }) => !op.endsWith('not')).map((term) => term.task);
+  for (const symbol of [task.symbol, ...symbols]) {
+    const visits = lines.filter(({ typeName, fields }) => typeName === 'PcAt' && fields['task'] === symbol);
+    if (visits[0] && quest.isSet(symbol) && !visits.some(({ memory }) => memory['inside']))
+      return String(visits[0].fields['place']);
+  }
+  return null;
 }
 
 interface Spawner {
@@ -43,6 +64,7 @@ function runSpawner(
 ): boolean {
   const foe = quest.getFoe(symbol);
   if (!foe) return false;
+  if (friendsPlace(quest, action) !== null) return true;
   const { memory } = action;
   const now = quest.commons.time;
   const pause = times === 0 ? Math.max(minutes, 1) : minutes;
