@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { MutableVec3 } from '../../core/units';
+import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import { testFight } from '../../scenes/foes/testFights';
@@ -63,6 +65,7 @@ function game() {
     }
   };
   return {
+    world,
     spareAll,
     fights,
     stage,
@@ -182,4 +185,21 @@ it('the people of a camp carry what is not in its chests, and keep their plunder
   await goTo(0);
   expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest', 'Chest of plunder']);
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
+});
+
+it('a friend who comes later finds the chests, too, and the camp is not robbed for them', async () => {
+  const { stage, world, life, goTo } = game();
+  world.combat.isPeopledByOthers.answer('otherPlayers', () => true);
+  const bandit = stage.add(createFoe(FOE.Rogue, 3), {
+    ...{ feet: [0, 0, 9], yaw: 0, owner: 'camp', site: CAMP.key, key: 'ann/camp1' },
+  });
+  bandit.ai.seat = { feet: [0, 0, 9], yaw: 0, target: null, struck: false, staggered: false, afraid: false };
+  const visits = [];
+  for (const z of [1000, 0, 1000]) visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
+  expect(visits).toEqual([
+    [1, 0],
+    [1, 2],
+    [0, 0],
+  ]);
+  expect(life.sections.map((section) => section.write())).toEqual([{}, {}, {}]);
 });

@@ -12,7 +12,8 @@ import type { ItemRecord } from '../../rules/items/item';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { CHEST_RECORD, type PileWishes } from '../../scenes/foes/itemPiles';
+import type { Foe } from '../../scenes/foes/foe';
+import { CHEST_RECORD, type ItemPile, type PileWishes } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -116,8 +117,10 @@ export class WildLife {
     const { key, posts } = wild;
     const { player, clock } = this.world;
     const holders = bandOfCamp(this.world, wild);
-    const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
-    if (this.#loading.has(key) || isHeld) return;
+    const known = belongings(key, stage);
+    // People whom another player's game has put there do not count: the loot is still missing here.
+    const isLaid = this.#itemCounts.has(key) || known.some((one) => !isOfOthers(one));
+    if (this.#loading.has(key) || (!this.#cleared.has(key) && known.length > 0 && isLaid)) return;
     // The player has spared everybody and taken everything.
     if (this.#itemCounts.get(key) === ROBBED) this.#emptySite(key, stage);
     const survivors = this.#isEmpty(wild, holders) ? (this.#survivors.get(key) ?? []) : null;
@@ -142,11 +145,13 @@ export class WildLife {
       .map((foe, index) => ({ ...foe, id: survivors?.[index] ?? foe.id }));
     await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
-    const people = foes.map(({ id, position }) => {
-      const entity = createFoe(id, player.level, random);
-      const yaw = random() * Math.PI * 2;
-      return stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
-    });
+    const people = this.world.combat.isPeopledByOthers.first(key)
+      ? stage.foes.filter(({ site, dead }) => site === key && !dead)
+      : foes.map(({ id, position }) => {
+          const entity = createFoe(id, player.level, random);
+          const yaw = random() * Math.PI * 2;
+          return stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
+        });
     if (survivors) {
       this.#itemCounts.set(key, ROBBED);
       return;
@@ -168,9 +173,9 @@ export class WildLife {
     for (const [index, { who, position, record }] of hoards.entries()) {
       const items = rollLoot(pick(random, who), find, random);
       // A band keeps only its chests in the camp, and carries the rest.
-      if (holders && record !== CHEST_RECORD && people.length > 0) pick(random, people).loot.push(...items);
-      else
+      if (!holders || record === CHEST_RECORD)
         lay(items, position, `pile${index}`, { label: record === CHEST_RECORD ? t('combat.chest') : null });
+      else if (people.length > 0) pick(random, people).loot.push(...items);
     }
     const [beside] = hoards;
     if (holders && beside) {
@@ -203,9 +208,11 @@ export class WildLife {
     if (this.#cleared.has(key)) return;
     const foes = stage.foes.filter(({ site }) => site === key);
     const piles = stage.piles.ofOwner(key);
-    if (foes.length + piles.length === 0 && this.#itemCounts.get(key) !== ROBBED) return;
+    const laid = this.#itemCounts.get(key);
+    // Living people of another player's game are not this one's to remove.
+    if (piles.length === 0 && laid !== ROBBED && foes.every((foe) => isOfOthers(foe) && !foe.dead)) return;
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
-    const isRobbed = foes.some(({ dead }) => dead) || left !== this.#itemCounts.get(key);
+    const isRobbed = foes.some(({ dead }) => dead) || (laid !== undefined && left !== laid);
     this.#itemCounts.delete(key);
     for (const foe of foes) stage.remove(foe);
     if (isRobbed) {
@@ -222,6 +229,9 @@ export class WildLife {
 
 const isFort = ({ site }: WildStage): boolean => site.layoutName.startsWith('WOX_BanditFort_');
 
-function belongings(key: string, stage: FightStage): readonly unknown[] {
+/** Whether the game of another player has put it there. */
+const isOfOthers = (one: Foe | ItemPile): boolean => 'ai' in one && one.ai.isPuppet;
+
+function belongings(key: string, stage: FightStage): readonly (Foe | ItemPile)[] {
   return [...stage.foes.filter(({ site }) => site === key), ...stage.piles.ofOwner(key)];
 }

@@ -45,6 +45,8 @@ export class Combat {
    * does not do that quest.
    */
   readonly friendsFoe = query<[key: string], Pick<FoeEntry, 'quest' | 'loot' | 'saved'>>()('quest');
+  /** Whether the people of a site in the wilderness are those of another player's game, alive or dead. */
+  readonly isPeopledByOthers = query<[site: string], true>()('otherPlayers');
   /** Whether words cannot calm a foe. */
   readonly isResolute = query<[foe: Foe], true>()('quest');
   /** Name and description of a named foe. */

@@ -158,6 +158,23 @@ test('all people of a camp are controlled by one game', async () => {
   expect(ben.stage.foes.map(({ ai }) => ai.isPuppet)).toEqual([true, true, true]);
 });
 
+test('a camp that the player has beaten is not full again when a friend arrives', async () => {
+  const { ann, ben, pass } = twoGames();
+  const arrive = ({ stage }: typeof ann) =>
+    stage.add(createFoe(FOE.Rogue, 3), { feet: [0, 0, 20], yaw: 0, owner: 'camp', site: 'wild:5,5' });
+  ann.player.feet[2] = ben.player.feet[2] = -40;
+  ann.stage.setDead(arrive(ann), true);
+  await pass(10);
+  arrive(ben);
+  await pass(15);
+  const living = ({ stage }: typeof ann) => stage.foes.filter(({ dead }) => !dead).length;
+  expect([living(ann), living(ben), ben.world.combat.isPeopledByOthers.first('wild:5,5')]).toEqual([
+    0,
+    0,
+    true,
+  ]);
+});
+
 test('without a connection each game controls all foes that it shows', async () => {
   const { ben, pass, puppet } = await meet(FOE.Orc, 8);
   ben.client.status = 'reconnecting';

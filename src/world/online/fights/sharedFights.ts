@@ -42,6 +42,8 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 const POSE_TOLERANCE_M = 40;
 /** Limit of foes outdoors that one player can create here, remains included. */
 const MAX_FOES_OF_PLAYER = 60;
+/** More sites with people are never near. */
+const MAX_SITES = 50;
 /** Milliseconds after creating a camp in which another game can still claim it. */
 const CLAIM_MS = 5000;
 /** Metres up to which a player's shot counts. Generous, because both sides see each other with a delay. */
@@ -82,6 +84,8 @@ export class SharedFights {
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
+  /** When others last reported people of each site, dead ones included. */
+  readonly #othersSites = new Map<string, number>();
   /** The host's last complete update, if it came before that. Otherwise the dead would live until the next one. */
   #early: { readonly from: string; readonly news: Body<'world'> } | null = null;
   readonly #undo: (() => void)[];
@@ -93,6 +97,11 @@ export class SharedFights {
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
   ) {
+    world.combat.isPeopledByOthers.answer('otherPlayers', (site) =>
+      performance.now() - (this.#othersSites.get(site) ?? Number.NEGATIVE_INFINITY) < ABANDONED_AFTER_MS
+        ? true
+        : null,
+    );
     this.#undo = [
       client.peerCame.on(() => {
         this.#sentAllAt = 0;
@@ -393,9 +402,16 @@ export class SharedFights {
     const level =
       Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1) +
       (this.#inDungeon ? MAX_ABOVE_IN_DUNGEONS : MAX_ABOVE_OUTSIDE);
-    for (const news of told)
-      if (isHosts || this.#mayControl(stage, puppets, from, news, now))
-        puppets.place(from, limitLevel(news, level), corner, now);
+    for (const news of told) {
+      if (!isHosts && !this.#mayControl(stage, puppets, from, news, now)) continue;
+      if (news.site !== '') this.#noteSite(news.site, now);
+      puppets.place(from, limitLevel(news, level), corner, now);
+    }
+  }
+
+  #noteSite(site: string, now: number): void {
+    if (this.#othersSites.size >= MAX_SITES) this.#othersSites.clear();
+    this.#othersSites.set(site, now);
   }
 
   /** Another player has spared the foe: it counts as beaten here, too. */
@@ -440,12 +456,13 @@ export class SharedFights {
     const { name, owner, site, health, most } = news;
     const same = stage.foes.filter(
       (foe) =>
-        !puppets.has(foe.key) &&
+        !foe.ai.isPuppet &&
         isShared(foe) &&
         (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
     );
     const living = same.filter(({ dead }) => !dead);
-    if (living.length === 0) return true;
+    // Another game has just put new people where the player has beaten all. It removes them once it knows.
+    if (living.length === 0) return news.held || health === 0 || same.every(({ key }) => key === name);
     if (living.some((foe) => this.#isHeld(foe, now))) return false;
     const isFought = same.some(({ dead, entity }) => dead || entity.health < entity.maxHealth);
     const isTheirs = isFought === health < most ? from < this.client.id : !isFought;
