@@ -57,6 +57,16 @@ describe('a text', () => {
     const { quest } = start('say 1000\n', { people, says: 'Go to _court_ in __court_. _court_ waits.' });
     expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the palace in Ashford. The palace waits.');
   });
+
+  it('speaks of one god: that of the giver in a temple, otherwise any', () => {
+    const { engine, quest } = start('say 1000\n', { says: 'By %god, %god!' });
+    const gods = ['Mara', 'Arkay'];
+    engine.host.word = () => gods.shift() ?? '';
+    const told = () => quest.wording(1099)?.lines[0]?.text;
+    expect(told()).toBe('By Mara, Mara!');
+    Object.assign(quest.getPerson('_giver')!, { faction: FACTION.HouseOfDibella });
+    expect(told()).toBe('By Dibella, Dibella!');
+  });
 });
 
 it.each([

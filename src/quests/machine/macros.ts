@@ -73,6 +73,16 @@ const clanOfPeople: Code = (quest) => {
   return '';
 };
 
+/** That of the giver's temple. Elsewhere people of one quest speak of the same god. */
+const godOfQuest = ({ host, resources, strangers }: Told): string => {
+  const giver = [...resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
+  const temple = giver?.kind === 'Person' ? factionOf(giver.faction) : undefined;
+  const own = temple?.kind === 'temple' ? factionOf(temple.parent ?? 0)?.name : undefined;
+  if (own) return own;
+  strangers['god'] ??= host.word('god');
+  return strangers['god'];
+};
+
 const CODES: Readonly<Record<string, Code>> = {
   pcf: (_, { name }) => first(name),
   pcn: (_, { name }) => name,
@@ -92,7 +102,7 @@ const CODES: Readonly<Record<string, Code>> = {
   cn: ({ host }, _, { here }) => locationNameText(here.mapId, here.townName) || host.word('town'),
   di: (quest, _, { site }) =>
     site ? inItsLanguage(quest, () => t(`talk.direction.${quest.host.directionTo(site)}`)) : '',
-  god: (quest) => factionName(quest, quest.host.word('god')),
+  god: (quest) => factionName(quest, godOfQuest(quest)),
   oth: spoken('oath'),
   jok: spoken('joke'),
   kno: (quest) => factionName(quest, quest.host.word('order')),
