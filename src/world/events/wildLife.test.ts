@@ -194,7 +194,7 @@ it('a friend who comes later finds the chests, too, and the camp is not robbed f
     ...{ feet: [0, 0, 9], yaw: 0, owner: 'camp', site: CAMP.key, key: 'ann/camp1' },
   });
   bandit.ai.seat = { feet: [0, 0, 9], yaw: 0, target: null, struck: false, staggered: false, afraid: false };
-  const visits = [];
+  const visits: number[][] = [];
   for (const z of [1000, 0, 1000]) visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
   expect(visits).toEqual([
     [1, 0],

@@ -13,7 +13,7 @@ import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { CHEST_RECORD, type ItemPile, type PileWishes } from '../../scenes/foes/itemPiles';
+import { CHEST_RECORD, type PileWishes } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -117,16 +117,17 @@ export class WildLife {
     const { key, posts } = wild;
     const { player, clock } = this.world;
     const holders = bandOfCamp(this.world, wild);
-    const known = belongings(key, stage);
-    // People whom another player's game has put there do not count: the loot is still missing here.
-    const isLaid = this.#itemCounts.has(key) || known.some((one) => !isOfOthers(one));
-    if (this.#loading.has(key) || (!this.#cleared.has(key) && known.length > 0 && isLaid)) return;
+    const [people, piles] = [peopleAt(key, stage), stage.piles.ofOwner(key)];
+    // The people may be those of another player's game, and the loot still missing here.
+    const isLaid = this.#itemCounts.has(key) || piles.length > 0;
+    const isHeld = !this.#cleared.has(key) && isLaid && people.length + piles.length > 0;
+    if (this.#loading.has(key) || isHeld) return;
     // The player has spared everybody and taken everything.
     if (this.#itemCounts.get(key) === ROBBED) this.#emptySite(key, stage);
     const survivors = this.#isEmpty(wild, holders) ? (this.#survivors.get(key) ?? []) : null;
     if (survivors?.length === 0) return;
     // New inhabitants take what was left.
-    if (!survivors) for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
+    if (!survivors) for (const pile of piles) stage.piles.removePile(pile);
     this.#cleared.delete(key);
     this.#survivors.delete(key);
     this.#loading.add(key);
@@ -145,13 +146,15 @@ export class WildLife {
       .map((foe, index) => ({ ...foe, id: survivors?.[index] ?? foe.id }));
     await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
-    const people = this.world.combat.isPeopledByOthers.first(key)
-      ? stage.foes.filter(({ site, dead }) => site === key && !dead)
-      : foes.map(({ id, position }) => {
-          const entity = createFoe(id, player.level, random);
-          const yaw = random() * Math.PI * 2;
-          return stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
-        });
+    const there = peopleAt(key, stage);
+    const living = there.filter(({ dead }) => !dead);
+    if (there.length === 0 && !this.world.combat.isPeopledByOthers.first(key)) {
+      for (const { id, position } of foes) {
+        const entity = createFoe(id, player.level, random);
+        const yaw = random() * Math.PI * 2;
+        living.push(stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key }));
+      }
+    }
     if (survivors) {
       this.#itemCounts.set(key, ROBBED);
       return;
@@ -175,7 +178,7 @@ export class WildLife {
       // A band keeps only its chests in the camp, and carries the rest.
       if (!holders || record === CHEST_RECORD)
         lay(items, position, `pile${index}`, { label: record === CHEST_RECORD ? t('combat.chest') : null });
-      else if (people.length > 0) pick(random, people).loot.push(...items);
+      else if (living.length > 0) pick(random, living).loot.push(...items);
     }
     const [beside] = hoards;
     if (holders && beside) {
@@ -206,11 +209,11 @@ export class WildLife {
    */
   #emptySite(key: string, stage: FightStage): void {
     if (this.#cleared.has(key)) return;
-    const foes = stage.foes.filter(({ site }) => site === key);
+    const foes = peopleAt(key, stage);
     const piles = stage.piles.ofOwner(key);
     const laid = this.#itemCounts.get(key);
     // Living people of another player's game are not this one's to remove.
-    if (piles.length === 0 && laid !== ROBBED && foes.every((foe) => isOfOthers(foe) && !foe.dead)) return;
+    if (piles.length === 0 && laid !== ROBBED && foes.every(({ ai, dead }) => ai.isPuppet && !dead)) return;
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
     const isRobbed = foes.some(({ dead }) => dead) || (laid !== undefined && left !== laid);
     this.#itemCounts.delete(key);
@@ -229,9 +232,4 @@ export class WildLife {
 
 const isFort = ({ site }: WildStage): boolean => site.layoutName.startsWith('WOX_BanditFort_');
 
-/** Whether the game of another player has put it there. */
-const isOfOthers = (one: Foe | ItemPile): boolean => 'ai' in one && one.ai.isPuppet;
-
-function belongings(key: string, stage: FightStage): readonly (Foe | ItemPile)[] {
-  return [...stage.foes.filter(({ site }) => site === key), ...stage.piles.ofOwner(key)];
-}
+const peopleAt = (key: string, stage: FightStage): Foe[] => stage.foes.filter(({ site }) => site === key);
