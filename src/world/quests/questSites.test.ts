@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { FACTION } from '../../core/codes/factions';
-import { BUILDING, CLIMATE } from '../../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
 import { mapIdOf } from '../../core/units';
 import { start } from '../../quests/machine/testQuest';
 import type { QuestSite } from '../../quests/questHost';
@@ -65,6 +66,41 @@ test('a quest that begins at sea uses places of the nearest region', () => {
     isTaken: () => false,
   });
   expect(site?.regionName).toBe('Region 1');
+});
+
+test('no errand leads into the Mantellan Crux while there are other dungeons', () => {
+  const CRUX = 0xc350;
+  const places = [CRUX, 7001, 7002, 7003].map((locationId, at) => ({
+    regionIndex: 0,
+    storedName: locationId === CRUX ? 'The Mantellan Crux' : `Cave ${at}`,
+    mapTableData: { mapId: mapIdOf({ x: 100 + at, y: 100 }), locationId, dungeonType: DUNGEON.VolcanicCaves },
+    mapPixel: { x: 100 + at, y: 100 },
+    dungeon: {},
+  }));
+  const region = { index: 0, storedName: 'Region', mapTable: places.map(({ mapTableData }) => mapTableData) };
+  const maps = {
+    regions: [region],
+    getRegionIndex: () => 0,
+    getRegion: () => region,
+    getLocation: (_: number, at: number) => places[at],
+    getClimateIndex: () => CLIMATE.Woodlands,
+  };
+  const world = testWorld({
+    controller: { scene: { location: null } },
+    location: () => null,
+    streamer: { current: { x: 100, y: 101 } },
+    data: { maps },
+  } as never);
+  const sites = new QuestSites(world);
+  const query = { scope: 'remote', kind: 'dungeon', type: -1, detail: 0, farAfield: false } as const;
+  const found = Array.from({ length: 40 }, (_, seed) =>
+    sites.find({ ...query, random: seededRandom(seed), isTaken: () => false }),
+  );
+  expect(found.map((site) => site?.locationName)).not.toContain('The Mantellan Crux');
+  const isOther = (mapId: number) => mapId !== places[0]!.mapTableData.mapId;
+  expect(sites.find({ ...query, random: Math.random, isTaken: isOther })?.locationName).toBe(
+    'The Mantellan Crux',
+  );
 });
 
 test("a town's guild hall is found from afar", () => {

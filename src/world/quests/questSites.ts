@@ -3,12 +3,12 @@
 import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
-import { pick, type RandomSource } from '../../core/random';
+import { pick } from '../../core/random';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { houseName } from '../../life/towns/residents';
-import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
+import { homeOf, type Individual, isBeneath, isStoryPlace } from '../../quests/individuals';
 import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
@@ -61,7 +61,7 @@ export class QuestSites {
       return here && this.#building(here, query);
     }
     for (const region of this.#regions(query.farAfield)) {
-      for (const location of this.#byPreference(this.#placesOf(region), query.random)) {
+      for (const location of this.#byPreference(this.#placesOf(region), query)) {
         const isHere = location.mapTableData.mapId === here?.mapTableData.mapId;
         const site = isHere ? null : this.#in(location, query);
         if (site) return site;
@@ -173,12 +173,16 @@ export class QuestSites {
     return [...mapTable.keys()].flatMap((place) => this.world.data.maps.getLocation(index, place) ?? []);
   }
 
-  /** Places within reach in random order, then all others, the nearest first. */
-  #byPreference(places: readonly LocationRecord[], random: RandomSource): LocationRecord[] {
+  /**
+   * Places within reach in random order, then all others, the nearest first. No errand leads to a dungeon of the main story
+   * if there is another.
+   */
+  #byPreference(places: readonly LocationRecord[], { kind, random }: SiteQuery): LocationRecord[] {
     return places
       .map((place) => {
         const days = this.daysTo(place.mapPixel);
-        return { place, rank: days > QUEST_REACH ? days : random() };
+        const isOfStory = kind === 'dungeon' && isStoryPlace(place.mapTableData.locationId);
+        return { place, rank: days > QUEST_REACH ? days : random() + Number(isOfStory) };
       })
       .sort((a, b) => a.rank - b.rank)
       .map(({ place }) => place);
