@@ -29,6 +29,9 @@ export function captiveNames({ count, seed }: Captives): readonly string[] {
   return Array.from({ length: count }, () => drawName('breton', random() < 0.5 ? 'male' : 'female', random));
 }
 
+/** The same for all players: other games have the id of its player before the key. */
+const sharedKey = ({ key }: Foe): string => key.slice(key.lastIndexOf('/') + 1);
+
 export class BandFolk {
   readonly #calls = new WeakMap<Foe, FoeCall>();
 
@@ -42,7 +45,9 @@ export class BandFolk {
   at(site: string): readonly Foe[] {
     const all = this.fights.stage?.foes.filter((foe) => foe.owner === 'camp' && foe.site === site) ?? [];
     const isGiant = ({ entity }: Foe) => entity.careerIndex === FOE.Giant;
-    return all.toSorted((a, b) => Number(isGiant(b)) - Number(isGiant(a)));
+    return all.toSorted(
+      (a, b) => Number(isGiant(b)) - Number(isGiant(a)) || (sharedKey(a) < sharedKey(b) ? -1 : 1),
+    );
   }
 
   call(foe: Foe): FoeCall | null {
@@ -58,8 +63,10 @@ export class BandFolk {
     const kind = isThrall(foe, band)
       ? t(foe.owner === 'camp' ? 'lw.giants.thrall' : 'lw.raider.thrall')
       : t(RANKS[folk][this.at(foe.site)[0] === foe ? 1 : 0]);
+    const random = seededRandom(textSeed(`${band.key}${sharedKey(foe)}`));
+    foe.entity.gender = random() < 0.5 ? 'male' : 'female';
     const call = {
-      name: drawName(PEOPLES[folk], foe.entity.gender, seededRandom(textSeed(`${band.key}${foe.key}`))),
+      name: drawName(PEOPLES[folk], foe.entity.gender, random),
       about: t('lw.raider.sub', { kind, faction: this.bandName(band) }),
     };
     this.#calls.set(foe, call);

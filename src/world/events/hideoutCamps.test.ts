@@ -1,13 +1,16 @@
 import { expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { bandKeyAt } from '../../life/roads/hideouts';
+import { createFoe } from '../../rules/foes/createFoe';
 import { convertSaveForJoin } from '../../rules/online/convertSaveForJoin';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
+import { BandFolk } from './bandFolk';
 import { HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
 import type { OpenFires } from './openFires';
@@ -57,4 +60,27 @@ it('a camp is cleared when its last bandit is spared, or it could never be', () 
   expect(cleared).not.toHaveBeenCalled();
   spare(last);
   expect(cleared).toHaveBeenCalledOnce();
+});
+
+it('friends see the same names and the same leader in a camp', () => {
+  const band = { key: '5,5:1', name: 0, orcs: false, giants: false, hideout: { px: 5, py: 5, region: 1 } };
+  const calls = (
+    [
+      ['camp7', 'camp3', 'camp5'],
+      ['ann/camp5', 'ann/camp7', 'ann/camp3'],
+    ] as const
+  ).map((keys) => {
+    const { stage } = testFight();
+    const folk = new BandFolk(
+      { stage } as unknown as Fights,
+      () => band,
+      () => 'Wolves',
+    );
+    for (const key of keys) {
+      const entity = createFoe(FOE.Rogue, 3);
+      stage.add(entity, { feet: [0, 0, 5], yaw: 0, owner: 'camp', site: 'wild:5,5', key });
+    }
+    return folk.at('wild:5,5').map((foe) => ({ ...folk.call(foe), gender: foe.entity.gender }));
+  });
+  expect(calls[0]).toEqual(calls[1]);
 });
