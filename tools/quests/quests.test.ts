@@ -192,6 +192,20 @@ it.each([1, 2, 3])("the vampires' keeper waits until the bracelet can reach him:
   expect(cure.getClock('_S.10')!.length).toBeGreaterThan(days * MINUTES_PER_DAY);
 });
 
+it.each([
+  // Only the keeper knows in which of two lairs the right vampire lies.
+  ['_CUREVAM', '_vamp1', { deed: 'bring', symbol: '_vamp2' }],
+  // The way to the coven, without the heir.
+  ['_CUREWER', '_priest', { deed: 'fetch', symbol: 'map2' }],
+])('after a no, the hint of %s leads where the journal does', (key, adviser, hint) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const cure = engine.startQuest(key)!;
+  engine.clickPerson(cure.getPerson(adviser)!.npc);
+  game.questions.shift()!.answer(1);
+  expect(nextStep(cure)).toMatchObject(hint);
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);

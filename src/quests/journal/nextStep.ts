@@ -96,12 +96,13 @@ class Search {
       !(this.quest.canBeWon || isStory(this.quest.definition.key));
     const isGoal = (task: QuestTask) =>
       this.quest.raisesFlag(task) || isRewarding(task) || (endsWithoutReward && this.#isGoodEnd(task));
-    const onward =
-      this.#nearest(isGoal) ??
-      this.#nearest((task) => this.#isKeeping(task)) ??
-      (this.#leadsOn ? this.#first(startsAnother) : null);
+    const goal = this.#nearest(isGoal);
+    const kept = goal ? null : this.#nearest((task) => this.#isKeeping(task));
+    const onward = goal ?? kept ?? (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
-    return onward ?? (isElsewhere ? null : this.#nextEntry());
+    // What the player keeps once the time has run out asks for nothing before that.
+    const isOpen = onward === null || (onward === kept && kept.steps.every(({ deed }) => deed === 'wait'));
+    return (isOpen && !isElsewhere ? this.#nextEntry() : null) ?? onward;
   }
 
   /** The player keeps something that was part of the quest, and that they have not handed over. */
