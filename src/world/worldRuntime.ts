@@ -124,8 +124,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   /** Emitted when `moveTo` has finished. */
   readonly arrived = new Emitter();
   sharesLand = false;
-  /** The map pixel that today's breach has burned. */
-  burnt: MapPixel | null = null;
+  /** Whether a breach has burned this map pixel. */
+  isBurnt: (px: number, py: number) => boolean = () => false;
   /** Emitted after each time step that is not paused. Fast journeys play several steps in a frame. */
   readonly played = new Emitter<[seconds: number]>();
   /** Emitted once in each frame that is not paused, with the real time since the last one. */
@@ -199,7 +199,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       () => seasonAt(this.clock.worldMinutes),
       () => foliageNow(this.clock.worldMinutes),
       landWishes,
-      (px, py) => this.burnt?.x === px && this.burnt.y === py,
+      (px, py) => this.isBurnt(px, py),
       () => (this.#spawned ? SLICE_MS : AWAITED_SLICE_MS),
     );
     this.streamer = new WorldStreamer(this.origin, workshop);

@@ -70,6 +70,14 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
   return null;
 }
 
+/** Whether the breach of this part of the land is on this map pixel. */
+export function hasBreach(x: number, y: number, day: number, land: BreachLand): boolean {
+  // Otherwise a part without a breach would be searched for each of its map pixels.
+  if (!land.isFree(x, y) || land.townNear(x, y) === null) return false;
+  const site = breachSite({ x, y }, day, land);
+  return site?.px === x && site.py === y;
+}
+
 /** People speak of the breach on one day in this many. A player who has heard of one sees the others on the map. */
 const NEWS_INTERVAL_DAYS = 10;
 

@@ -24,6 +24,7 @@ import {
 import { RITE_DISTANCE_M } from '../../land/ground/scorch';
 import { nameOfMapId } from '../../land/places/placeNames';
 import {
+  type BreachLand,
   type BreachPhase,
   breachAspect,
   breachBody,
@@ -35,6 +36,7 @@ import {
   breachSite,
   type DailyGateSite,
   dayOfBreach,
+  hasBreach,
   hasPortal,
   isBreachNews,
   playsPortalSound,
@@ -137,6 +139,15 @@ const SAVED = savedForm('breach', {
 export class Breach {
   #site: DailyGateSite | null = null;
   #part = '';
+  readonly #land: BreachLand = {
+    isFree: (px, py) => this.sites.isFree(px, py),
+    townNear: (px, py) => {
+      const town = this.sites.townNear(px, py, TOWN_DISTANCE);
+      return town && mapIdOf(town.pixel);
+    },
+  };
+  /** World day whose breaches have burned the ground; -1 for none. */
+  #burntOn = -1;
   #burning: Burning | null = null;
   #portal: (() => void) | null = null;
   /** World days on which the lord died and the cultists were placed. */
@@ -174,6 +185,7 @@ export class Breach {
     talk.rumour.answer('breach', (random) => this.#rumour(random));
     hud.compassMarks.answer('breach', () => this.#marks);
     hud.mapMarks.answer('breach', () => this.#mapMarks());
+    world.isBurnt = (px, py) => this.#isBurnt(px, py);
     // Also for players who come along without having heard of it.
     world.journeys.keepAwayM.answer('breach', ({ x, y }) => {
       const site = this.#siteToday();
@@ -224,13 +236,7 @@ export class Breach {
     const part = breachPart({ x, y }, day);
     if (part === this.#part || !this.sites.known) return this.#site;
     this.#part = part;
-    this.#site = breachSite({ x, y }, day, {
-      isFree: (px, py) => this.sites.isFree(px, py),
-      townNear: (px, py) => {
-        const town = this.sites.townNear(px, py, TOWN_DISTANCE);
-        return town && mapIdOf(town.pixel);
-      },
-    });
+    this.#site = breachSite({ x, y }, day, this.#land);
     return this.#site;
   }
 
@@ -312,16 +318,12 @@ export class Breach {
     const phase = this.#phase;
     this.#marks.length = 0;
     this.#releaseOldFoes(phase === 'gone' ? null : this.#today);
-    if (
-      !site ||
-      phase === 'coming' ||
-      phase === 'gone' ||
-      site.key !== (this.#burning?.site.key ?? site.key)
-    ) {
+    const hasOpened = phase === 'open' || phase === 'sealed';
+    if (hasOpened && this.sites.known) this.#burnGround(this.#today);
+    if (!site || !hasOpened || site.key !== (this.#burning?.site.key ?? site.key)) {
       this.#removeFromScene();
       return;
     }
-    this.#burnGround({ x: site.px, y: site.py });
     const [x, , z] = world.streamer.pixelTranslation(site.px, site.py);
     const half = MAP_PIXEL_METRES / 2;
     const away = Math.hypot(x + half - world.body.pos[0], z + half - world.body.pos[2]);
@@ -381,13 +383,22 @@ export class Breach {
     else stage.bursts.show(EFFECT.burst + aspect, before, 1.8);
   }
 
-  /** Rebuilds the ground: burnt at today's breach, restored at yesterday's. */
-  #burnGround(pixel: MapPixel): void {
-    const { world } = this;
-    const old = world.burnt;
-    if (old?.x === pixel.x && old.y === pixel.y) return;
-    world.burnt = pixel;
-    for (const { x, y } of old ? [old, pixel] : [pixel]) world.streamer.rebuild(x, y);
+  /**
+   * Rebuilds the ground: burnt at today's breaches, restored at yesterday's. Those of other parts of the land burn, too:
+   * otherwise the land around the player would disappear for a moment when they come there.
+   */
+  #burnGround(day: number): void {
+    if (day === this.#burntOn) return;
+    const { streamer } = this.world;
+    const pixels = [...streamer.loaded.values()];
+    const wasBurnt = pixels.map(({ px, py }) => this.#isBurnt(px, py));
+    this.#burntOn = day;
+    for (const [at, { px, py }] of pixels.entries())
+      if (wasBurnt[at] !== this.#isBurnt(px, py)) streamer.rebuild(px, py);
+  }
+
+  #isBurnt(px: number, py: number): boolean {
+    return this.#burntOn >= 0 && hasBreach(px, py, this.#burntOn, this.#land);
   }
 
   #lightFires(site: DailyGateSite, middle: Vec3): void {
