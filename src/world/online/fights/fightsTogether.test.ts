@@ -182,6 +182,22 @@ test('without a connection each game controls all foes that it shows', async () 
   expect([puppet.ai.isPuppet, puppet.ai.target]).toEqual([false, null]);
 });
 
+test('after a long loss of the connection both players fight the same foe again', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
+  for (const { player } of [ann, ben]) player.entity.maxHealth = player.entity.health = 10_000;
+  ann.part();
+  ben.part();
+  await pass(8);
+  expect([foe.ai.isPuppet, puppet.ai.isPuppet]).toEqual([false, false]);
+  ann.rejoin();
+  ben.rejoin();
+  await pass(8);
+  expect([foe.ai.isPuppet, puppet.ai.isPuppet]).toEqual([false, true]);
+  while (ben.stage.hit(ben.player, puppet.ai, { weapon: null }) === 0);
+  await pass(1);
+  expect(foe.entity.health).toBeLessThan(foe.entity.maxHealth);
+});
+
 test('guards who hunt one player, and are seen by that player alone, leave friends in peace', async () => {
   const { ann, pass } = twoGames();
   ann.player.feet[2] = -50;

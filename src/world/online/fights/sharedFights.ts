@@ -461,6 +461,8 @@ export class SharedFights {
         (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
     );
     const living = same.filter(({ dead }) => !dead);
+    // It was taken over from this player, who is here again. Their game never gives way.
+    if (name.startsWith(`${from}/`) && living.some(({ key }) => key === name)) return true;
     // Another game has just put new people where the player has beaten all. It removes them once it knows.
     if (living.length === 0) return news.held || health === 0 || same.every(({ key }) => key === name);
     if (living.some((foe) => this.#isHeld(foe, now))) return false;

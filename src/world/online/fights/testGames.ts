@@ -25,6 +25,9 @@ export interface TestGame extends TestFight, Line {
   readonly fights: Fights;
   readonly shared: SharedFights;
   readonly client: { status: string };
+  /** The other player leaves the room, and comes back. */
+  part(): void;
+  rejoin(): void;
 }
 
 /** The parts of the world that fights in the open use. */
@@ -53,17 +56,17 @@ function startGame(id: string, other: string, line: () => Line): TestGame & { re
     feet: null as MutableVec3 | null,
   } as unknown as PeerRecord;
   const peers = new Map([[other, peer]]);
+  const [peerCame, peerLeft] = [new Emitter<[PeerRecord]>(), new Emitter<[PeerRecord]>()];
   const client = {
     id,
     status: 'open',
     peers,
     recordOf: (one: string) => peers.get(one),
     isHost: () => false,
-    peerCame: new Emitter(),
-    peerLeft: new Emitter(),
+    ...{ peerCame, peerLeft },
     welcomed: new Emitter(),
     send: (kind: MessageKind, body: unknown) => {
-      line().receive(kind, id, JSON.parse(JSON.stringify(body)));
+      if (peers.size > 0) line().receive(kind, id, JSON.parse(JSON.stringify(body)));
       return true;
     },
     on: (kind: MessageKind, take: (from: string, body: never) => void) => {
@@ -76,6 +79,14 @@ function startGame(id: string, other: string, line: () => Line): TestGame & { re
   const shared = new SharedFights(world, fights, client as unknown as RareziSessionClient);
   return Object.assign(fight, {
     ...{ id, peer, client, world, fights, shared },
+    part() {
+      peers.delete(other);
+      peerLeft.emit(peer);
+    },
+    rejoin() {
+      peers.set(other, peer);
+      peerCame.emit(peer);
+    },
     receive(kind: MessageKind, from: string, body: unknown) {
       const valid = readStrict(messageOf(kind).body, body);
       if (valid === undefined) throw new Error(`${kind} is not valid`);
