@@ -141,6 +141,23 @@ test("a player who leaves a hand of Hold'em keeps the gold that is not in the po
   expect(home[0]! + home[1]!).toBe(80);
 });
 
+test('players who are ready begin once the last one they wait for has gone', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const [ann, ben] = await playersWith(0, place, 'holdem:2:1');
+  const cid = await sitDown(await join('Cid', place), 'holdem:2:1');
+  for (const one of [ann, ben]) one.send('ready', { setup: [] });
+  await until(() => ann.state?.seats.filter((seat) => seat?.ready).length === 2);
+  cid.player.client.leave();
+  await until(() => ann.player.client.peers.size === 1);
+  // The relay first notices that the seat is empty, and later frees it.
+  await until(() => {
+    ahead += 10_000;
+    return ann.state?.playing && ben.state?.playing;
+  });
+  expect(ann.state?.seats.length).toBe(2);
+});
+
 test('if both players let the time run out, nobody wins and both get their stake back, wherever they are', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });

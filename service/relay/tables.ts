@@ -435,6 +435,8 @@ export class Tables {
       this.#afterMove(table);
     } else void this.#payBack(seat);
     table.seats[at] = null;
+    // The others may have waited for this player only.
+    if (!table.referee) this.#deal(table);
   }
 
   #tick(): void {
@@ -445,8 +447,10 @@ export class Tables {
         const isHere = this.room.inside.has(seat.id);
         if (isHere) seat.awaySince = null;
         else seat.awaySince ??= now;
-        if (!table.referee && seat.awaySince !== null && now - seat.awaySince > EMPTY_SEAT_TIMEOUT_MS)
-          this.#freeSeat(table, seat.id);
+        if (table.referee || seat.awaySince === null || now - seat.awaySince <= EMPTY_SEAT_TIMEOUT_MS)
+          continue;
+        this.#freeSeat(table, seat.id);
+        this.#sendState(table);
       }
       for (const id of table.watching) if (!this.room.inside.has(id)) table.watching.delete(id);
       this.#checkTurnTime(table, now);
