@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { flag, type Value } from '../../core/schema';
 import { facing } from '../../core/units';
 import type { Entity } from '../entity';
-import { countOf } from '../items/stacks';
+import type { ItemRecord } from '../items/item';
 import { templateNamed } from '../items/templates';
 
 const HORSE_MODES = ['WithPlayer', 'LooseStationary', 'FollowingPlayer', 'HitchedToWagon'] as const;
@@ -124,9 +124,8 @@ export function unhitch(record: HorseWagonRecord): void {
 }
 
 const HORSE = templateNamed('Horse').index;
-export const horsesOf = ({ items }: Entity): number =>
-  items.reduce((sum, item) => sum + (item.templateIndex === HORSE ? countOf(item) : 0), 0);
-export const hasHorse = (entity: Entity): boolean => horsesOf(entity) > 0;
+export const isHorse = ({ templateIndex }: ItemRecord): boolean => templateIndex === HORSE;
+export const hasHorse = ({ items }: Entity): boolean => items.some(isHorse);
 
 export interface HorseView {
   /** Horse and wagon stay where they were left. */

@@ -6,7 +6,7 @@
 import * as v from 'valibot';
 import { SOUND } from '../../core/codes/sounds';
 import { savedForm, section } from '../../core/saveSection';
-import { text } from '../../core/schema';
+import { flag, text } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
@@ -80,6 +80,8 @@ const SAVED = savedForm('transport', {
   transport: v.optional(v.picklist(TRANSPORTS), 'Foot'),
   lastRidden: v.optional(v.picklist(['Horse', 'Cart']), 'Horse'),
   cover: v.optional(text(40), ''),
+  newHorse: flag(),
+  newWagon: flag(),
 });
 
 export class Riding implements Buyer {
@@ -600,13 +602,14 @@ export class Riding implements Buyer {
       transport: this.transport,
       lastRidden: this.#last,
       cover: this.cover,
+      ...this.#purchases.unseen,
     }),
-    load: ({ record, transport, lastRidden, cover }) => {
+    load: ({ record, transport, lastRidden, cover, ...unseen }) => {
       this.#team.hide();
       this.record = record;
       this.cover = cover;
       this.#last = lastRidden;
-      this.#purchases.noteOwned();
+      this.#purchases.noteOwned(unseen);
       this.transport = transport;
       this.world.body.saddle = transport === 'Foot' ? 0 : SADDLE_HEIGHT_M;
     },

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
 import { deploy, freshTransport } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
@@ -33,4 +33,27 @@ it('a wagon offered in a trade that fails is still loaded', () => {
   items = [];
   team.check();
   expect(player.wagonItems).toEqual(goods);
+});
+
+it.each([
+  { what: 'a first horse', had: [], has: ['Horse'], greets: true },
+  { what: 'a horse in exchange for the old one', had: ['Horse'], has: ['Horse'], greets: true },
+  { what: 'a wagon in exchange for the old one', had: ['Cart'], has: ['Cart'], greets: false },
+])('$what waits before the shop, also if the game was loaded inside', ({ had, has, greets }) => {
+  const make = (names: readonly string[]) => names.map((name) => makeByName(name));
+  const player = testCharacter({ items: make(had) });
+  const controller: { mode: 'interior' | 'exterior' } = { mode: 'interior' };
+  const world = testWorld({ player, controller, clock: { ownMinutes: 0 } });
+  const standBy = vi.fn();
+  const buyer = { record: freshTransport(), besideWithWagon: () => [7, 8, 0], standBy } as unknown as Buyer;
+  const before = new TeamPurchases(world, buyer);
+  before.noteOwned();
+  player.items = make(has);
+  const loaded = new TeamPurchases(world, buyer);
+  loaded.noteOwned(before.unseen);
+  controller.mode = 'exterior';
+  loaded.check();
+  loaded.check();
+  expect(standBy).toHaveBeenCalledOnce();
+  expect(player.upkeep !== undefined).toBe(greets);
 });

@@ -3,9 +3,10 @@
  * wagon go to the pack.
  */
 
-import { hasWagon } from '../../rules/items/carry';
+import { hasWagon, isWagon } from '../../rules/items/carry';
+import type { ItemRecord } from '../../rules/items/item';
 import { receive } from '../../rules/items/pack';
-import { freeHorse, hasHorse, horsesOf, parkWagon, unhitch } from '../../rules/property/transport';
+import { freeHorse, hasHorse, isHorse, parkWagon, unhitch } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
 import { readBindings } from '../../systems/input/bindings';
 import { keyOf } from '../../systems/input/keyOf';
@@ -21,19 +22,34 @@ export interface Buyer extends TeamHost {
   standBy(): void;
 }
 
+interface Unseen {
+  readonly newHorse: boolean;
+  readonly newWagon: boolean;
+}
+const NOTHING: Unseen = { newHorse: false, newWagon: false };
+
 export class TeamPurchases {
-  #horses = 0;
-  #wagon = false;
+  /** The player's horses and wagons when they were last outdoors. */
+  #known: readonly ItemRecord[] = [];
 
   constructor(
     private readonly world: Uses<'clock' | 'controller' | 'others' | 'player'>,
     private readonly buyer: Buyer,
   ) {}
 
-  /** Called after loading: what the save contains is not new. */
-  noteOwned(): void {
-    const { player } = this.world;
-    [this.#horses, this.#wagon] = [horsesOf(player), hasWagon(player)];
+  /**
+   * What the player has bought since they were last outdoors, also in exchange for an old one. It is saved, as they may stop
+   * playing inside the shop.
+   */
+  get unseen(): Unseen {
+    const fresh = this.world.player.items.filter((item) => !this.#known.includes(item));
+    return { newHorse: fresh.some(isHorse), newWagon: fresh.some(isWagon) };
+  }
+
+  /** Called after loading: everything else in the save is known. */
+  noteOwned({ newHorse, newWagon }: Unseen = NOTHING): void {
+    const { items } = this.world.player;
+    this.#known = items.filter((item) => (isHorse(item) && !newHorse) || (isWagon(item) && !newWagon));
   }
 
   /** New animals and wagons appear once the player is outdoors. */
@@ -47,14 +63,17 @@ export class TeamPurchases {
       this.#unload();
     }
     if (controller.mode !== 'exterior') return;
-    const [had, hadWagon] = [this.#horses, this.#wagon];
+    const { newHorse, newWagon } = this.unseen;
+    const isSold = this.#known.some(isHorse) && !hasHorse(player);
     this.noteOwned();
-    const isNewHorse = this.#horses > had;
     // The new horse must not take over the place where the old one was left.
-    if (isNewHorse || (had > 0 && !hasHorse(player))) freeHorse(buyer.record);
-    if (isNewHorse) this.#greet();
-    if (this.#wagon && !hadWagon) parkWagon(buyer.record, ...buyer.besideWithWagon());
-    if (isNewHorse || (this.#wagon && !hadWagon)) buyer.standBy();
+    if (newHorse || isSold) freeHorse(buyer.record);
+    if (newHorse) this.#greet();
+    if (newWagon && buyer.transport !== 'Cart') {
+      unhitch(buyer.record);
+      parkWagon(buyer.record, ...buyer.besideWithWagon());
+    }
+    if (newHorse || newWagon) buyer.standBy();
   }
 
   #greet(): void {
