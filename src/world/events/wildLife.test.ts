@@ -7,6 +7,7 @@ import type { MutableVec3 } from '../../core/units';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { WildStage } from '../../scenes/exterior/wildStage';
+import type { FightStage } from '../../scenes/foes/fightStage';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
 import { FoeMemory } from '../fights/foeMemory';
@@ -187,13 +188,18 @@ it('the people of a camp carry what is not in its chests, and keep their plunder
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });
 
+/** A bandit whom the game of a friend has put into the camp. */
+function addFriendsBandit(stage: FightStage) {
+  const entry = { feet: [0, 0, 9], yaw: 0, owner: 'camp', site: CAMP.key, key: 'ann/camp1' } as const;
+  const bandit = stage.add(createFoe(FOE.Rogue, 3), { ...entry, feet: [...entry.feet] });
+  bandit.ai.seat = { feet: [0, 0, 9], yaw: 0, target: null, struck: false, staggered: false, afraid: false };
+  return bandit;
+}
+
 it('a friend who comes later finds the chests, too, and the camp is not robbed for them', async () => {
   const { stage, world, life, goTo } = game();
   world.combat.isPeopledByOthers.answer('otherPlayers', () => true);
-  const bandit = stage.add(createFoe(FOE.Rogue, 3), {
-    ...{ feet: [0, 0, 9], yaw: 0, owner: 'camp', site: CAMP.key, key: 'ann/camp1' },
-  });
-  bandit.ai.seat = { feet: [0, 0, 9], yaw: 0, target: null, struck: false, staggered: false, afraid: false };
+  addFriendsBandit(stage);
   const visits: number[][] = [];
   for (const z of [1000, 0, 1000]) visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
   expect(visits).toEqual([
@@ -202,4 +208,17 @@ it('a friend who comes later finds the chests, too, and the camp is not robbed f
     [0, 0],
   ]);
   expect(life.sections.map((section) => section.write())).toEqual([{}, {}, {}]);
+});
+
+it('a camp that a friend has beaten before the player came has only its chests', async () => {
+  const { stage, beaten, band, goTo } = game();
+  const bandit = addFriendsBandit(stage);
+  stage.setDead(bandit, true);
+  beaten.add(band().key);
+  const visits: number[][] = [];
+  for (const z of [1000, 0]) visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
+  expect(visits).toEqual([
+    [0, 0],
+    [0, 2],
+  ]);
 });

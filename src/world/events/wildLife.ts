@@ -61,7 +61,7 @@ export class WildLife {
     world.played.on((seconds) => this.#update(seconds));
     // They leave for good, without a body.
     world.events.foeSpared.on(({ owner, site }) => {
-      if (owner === 'camp') this.#itemCounts.set(site, ROBBED);
+      if (owner === 'camp' && this.#itemCounts.has(site)) this.#itemCounts.set(site, ROBBED);
     });
   }
 
@@ -148,7 +148,9 @@ export class WildLife {
     if (stage.life.over) return;
     const there = peopleAt(key, stage);
     const living = there.filter(({ dead }) => !dead);
-    if (there.length === 0 && !this.world.combat.isPeopledByOthers.first(key)) {
+    // A friend may have beaten them before the player came.
+    const isBeaten = holders !== null && this.camps.bandKeys.looted.has(holders.key);
+    if (there.length === 0 && !isBeaten && !this.world.combat.isPeopledByOthers.first(key)) {
       for (const { id, position } of foes) {
         const entity = createFoe(id, player.level, random);
         const yaw = random() * Math.PI * 2;
@@ -212,8 +214,11 @@ export class WildLife {
     const foes = peopleAt(key, stage);
     const piles = stage.piles.ofOwner(key);
     const laid = this.#itemCounts.get(key);
-    // Living people of another player's game are not this one's to remove.
-    if (piles.length === 0 && laid !== ROBBED && foes.every(({ ai, dead }) => ai.isPuppet && !dead)) return;
+    // People of another player's game, where this player has not been.
+    if (laid === undefined && piles.length === 0 && foes.every(({ ai }) => ai.isPuppet)) {
+      for (const foe of foes) if (foe.dead) stage.remove(foe);
+      return;
+    }
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
     const isRobbed = foes.some(({ dead }) => dead) || (laid !== undefined && left !== laid);
     this.#itemCounts.delete(key);
