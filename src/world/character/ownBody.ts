@@ -142,9 +142,7 @@ export class OwnBody {
 
   hide(): void {
     this.#yaw = Number.NaN;
-    if (!this.#round.body) return;
     this.#round.hide();
-    this.world.control.bob.paced = false;
   }
 
   end(): void {

@@ -208,7 +208,6 @@ export class OwnFigure {
   }
 
   release(): void {
-    this.world.control.bob.paced = false;
     this.#figure?.release();
     this.#figure = null;
     this.#look = '';

@@ -192,6 +192,8 @@ export class PlayerBody {
 
   /** Shows the 3D body if there is one, otherwise the sprite. */
   #show(isShown: boolean, fromWithin: boolean, seconds: number): void {
+    // What is shown here may report the footsteps instead.
+    this.world.control.bob.paced = false;
     const isRound = isShown && (this.#body.show(seconds, fromWithin) || this.#body.isLoading);
     if (!isRound) this.#body.hide();
     if (isShown && !isRound) this.#figure.show(seconds, fromWithin);
