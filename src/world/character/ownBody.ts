@@ -3,8 +3,6 @@
 import { copyPoint } from '../../core/maths/points';
 import { smoothstep } from '../../core/maths/scalar';
 import { statureOf } from '../../rules/character/races';
-import type { Entity } from '../../rules/entity';
-import { concealedOpacity, concealmentVisual } from '../../rules/magic/concealment';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { type ArmsKept, playerBuildOpts } from '../../rules/online/buildOptions';
 import { Person3d } from '../../scenes/people/person3d';
@@ -13,7 +11,7 @@ import { getPref } from '../../systems/settings/uiPrefs';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { OwnBearing } from './ownBearing';
-import { eyeDistance, HIDDEN_FROM_M, nextYaw, setting, WALKING_SPEED } from './ownFigure';
+import { eyeDistance, HIDDEN_FROM_M, nextYaw, ownOpacity, setting, WALKING_SPEED } from './ownFigure';
 
 /** Seconds between checks of the worn items. */
 const CHECK_INTERVAL_S = 0.2;
@@ -32,8 +30,6 @@ export class OwnBody {
   #options = '';
   #untilCheck = 0;
   #isArmed = false;
-  #seconds = 0;
-  readonly #concealed: { entity: Entity; hitAt: number; phase: number };
   #yaw = Number.NaN;
   #steps = 0;
 
@@ -42,7 +38,6 @@ export class OwnBody {
     private readonly fights: Fights,
   ) {
     this.#bearing = new OwnBearing(world, fights);
-    this.#concealed = { entity: world.player, hitAt: -Infinity, phase: 0 };
     this.#round = new Person3d(world.wardrobe, this.#bearing.now);
   }
 
@@ -99,19 +94,12 @@ export class OwnBody {
     body.visible = true;
     body.onlyShade = fromWithin && !seesSelf;
     const seen = smoothstep(HIDDEN_FROM_M, FADE_FROM_M, eyeDistance(world));
-    body.opacity = fromWithin ? 1 : seen * this.#conceal(seconds);
+    body.opacity = fromWithin ? 1 : seen * ownOpacity(world);
     round.step(seconds);
     round.pose(control.camera.position);
     if (seesSelf) rig.hideLimbs(body.matrices);
     this.#playSteps(walks && !fromWithin, rig.steps);
     return true;
-  }
-
-  /** Players see their own invisible body as a shimmer. */
-  #conceal(seconds: number): number {
-    this.#concealed.entity = this.world.player;
-    this.#seconds += seconds;
-    return concealedOpacity(concealmentVisual(this.#concealed, 'shimmer', this.#seconds));
   }
 
   #dress(seconds: number): void {

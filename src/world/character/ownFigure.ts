@@ -8,6 +8,7 @@ import { copyPoint } from '../../core/maths/points';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
+import { concealedOpacity, concealmentVisual } from '../../rules/magic/concealment';
 import { BEAST_FOES, beastOf } from '../../rules/magic/lycanthropy';
 import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
@@ -33,6 +34,12 @@ export const HIDDEN_FROM_M = 0.5;
 export function eyeDistance({ control, body }: WorldRuntime): number {
   const [x, y, z] = control.camera.position;
   return Math.hypot(x - body.eye[0], y - body.eye[1], z - body.eye[2]);
+}
+
+/** Players see their own invisible body as a shimmer. */
+export function ownOpacity({ player, renderer }: WorldRuntime): number {
+  const concealed = { entity: player, hitAt: -Infinity, phase: 0 };
+  return concealedOpacity(concealmentVisual(concealed, 'shimmer', renderer.waveSeconds));
 }
 
 export interface Deed {
@@ -144,6 +151,7 @@ export class OwnFigure {
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
     figure.onlyShade = fromWithin || eyeDistance(world) < HIDDEN_FROM_M;
+    figure.opacity = ownOpacity(world);
     const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKING_SPEED;
     const strikes = this.fights.weapon.arm.busy;
     const seat = control.sitter.seatPose();

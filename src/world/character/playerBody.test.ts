@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { MutableVec3 } from '../../core/units';
+import type { Figure } from '../../render/types';
+import type { Entity } from '../../rules/entity';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
@@ -8,27 +10,30 @@ import { testWorld } from '../testWorld';
 import type { WorldRuntime } from '../worldRuntime';
 import { PlayerBody } from './playerBody';
 
+/** Whether the data folder has 3D bodies. */
+const folder = vi.hoisted(() => ({ hasBodies: true }));
 vi.mock('./ownBody', () => ({
   IN_FIRST_PERSON: 'Graphics.FirstPersonBillboard',
   OwnBody: class {
     constructor(private readonly world: WorldRuntime) {}
     show(): boolean {
-      this.world.control.bob.paced = true;
-      return true;
+      if (folder.hasBodies) this.world.control.bob.paced = true;
+      return folder.hasBodies;
     }
     hide() {}
   },
 }));
 
-function play(fromBehind: boolean) {
+function play(fromBehind: boolean, player: Entity = testCharacter()) {
   writeModSetting('eyeOfTheBeholder', 'Camera.StartInThirdPerson', fromBehind);
   const played = new Emitter<[seconds: number]>();
   const aside: MutableVec3 = [0, 0, 0];
   const bob = { paced: false };
+  const figure = { position: [0, 0, 0], opacity: 1 } as unknown as Figure;
   const world = testWorld({
     played,
-    player: testCharacter(),
-    body: { eye: [0, 1.6, 0], collider: { raycast: () => Infinity } },
+    player,
+    body: { eye: [0, 1.6, 0], shown: [0, 0, 0], velocity: [0, 0, 0], collider: { raycast: () => Infinity } },
     control: {
       aside,
       bob,
@@ -36,16 +41,21 @@ function play(fromBehind: boolean) {
       fallen: null,
       look: [0, 0, 1],
       camera: { position: [0, 1.6, 0], yaw: 0, pitch: 0 },
+      climber: { grip: null },
+      sitter: { seatPose: () => null },
     },
     controller: { entered: new Emitter() },
+    figures: { archiveOf: async () => 1 },
+    renderer: { createFigure: () => figure, waveSeconds: 0 },
   });
   world.journeys.isWalking.answer('journey', () => false);
   world.mount.pace.answer('riding', () => 1);
   world.mount.rides.answer('riding', () => false);
   world.mount.drives.answer('riding', () => false);
   world.sea.steers.answer('helm', () => false);
+  world.sea.heading.answer('helm', () => null);
   new PlayerBody(world, { weapon: { arm: {} } } as unknown as Fights);
-  return { played, aside, bob };
+  return { played, aside, bob, figure };
 }
 
 it('swimmers whom a wave has lifted use what is at the crosshair', () => {
@@ -58,4 +68,16 @@ it('in third person, each step is heard once', () => {
   const { played, bob } = play(true);
   played.emit(0.1);
   expect(bob.paced).toBe(true);
+});
+
+it('players who are drawn as a sprite see that they are invisible', async () => {
+  folder.hasBodies = false;
+  const invisible = { kind: 'invisibility', source: '', name: '', magnitude: 0, minutesLeft: 5 } as const;
+  const { played, figure } = play(true, testCharacter({ activeEffects: [invisible] }));
+  played.emit(0.1);
+  // The sprite is loaded.
+  await Promise.resolve();
+  await Promise.resolve();
+  played.emit(0.1);
+  expect(figure.opacity).toBeLessThan(0.2);
 });
