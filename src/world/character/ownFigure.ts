@@ -65,7 +65,7 @@ export function nextYaw(
   deed: Deed,
   seconds: number,
 ): number {
-  const heading = sea.heading();
+  const heading = sea.heading.first();
   if (heading !== null) return heading;
   const { grip } = control.climber;
   if (grip) return yawOf(-grip.normal[0], -grip.normal[2]);

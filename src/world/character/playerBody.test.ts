@@ -53,7 +53,6 @@ function play(fromBehind: boolean, player: Entity = testCharacter()) {
   world.mount.rides.answer('riding', () => false);
   world.mount.drives.answer('riding', () => false);
   world.sea.steers.answer('helm', () => false);
-  world.sea.heading.answer('helm', () => null);
   new PlayerBody(world, { weapon: { arm: {} } } as unknown as Fights);
   return { played, aside, bob, figure };
 }

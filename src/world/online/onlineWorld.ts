@@ -554,7 +554,7 @@ export class OnlineWorld {
     pose.z = Math.round((body.pos[2] - corner[2]) * 100) / 100;
     const seat = control.sitter.seatPose();
     // A sitting player only turns the head.
-    pose.a = Math.round((seat?.yaw ?? world.sea.heading() ?? control.camera.yaw) * 100) / 100;
+    pose.a = Math.round((seat?.yaw ?? world.sea.heading.first() ?? control.camera.yaw) * 100) / 100;
     this.#bearing.update(seconds);
     pose.mv =
       MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +

@@ -39,6 +39,7 @@ export class Passenger implements BodyGuide {
     this.#otherwise = world.body.guide;
     world.body.guide = this;
     world.sea.afloat.answer('passenger', () => this.#passage !== null || null);
+    world.sea.heading.answer('passenger', () => this.#passage?.boat.motion.yaw ?? null);
     this.#undo = [
       world.played.on(() => this.#turn()),
       world.departing.on(() => this.#endPassage()),

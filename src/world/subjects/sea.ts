@@ -12,8 +12,8 @@ export interface Halt extends Destination {
 
 export class Sea {
   readonly steers = answeredBy<[], boolean>()('helm');
-  /** Yaw of the boat that the player steers. Null if they steer none. */
-  readonly heading = answeredBy<[], number | null>()('helm');
+  /** Yaw of the boat in which the player sits, at the helm or as a passenger. */
+  readonly heading = query<[], number>()('helm', 'passenger');
   /** The player lets go of the helm. False if they were not steering. */
   readonly leaveHelm = answeredBy<[], boolean>()('helm');
   /** The player leaves the deck under them, for the shore if there is one. False if they stand on none. */
