@@ -83,7 +83,12 @@ test('a foe that another game takes over during an attack stops fighting here, e
 
 test('one player can create only a limited number of foes, and only strike with their own', async () => {
   const { friend, mind, hurt } = together();
-  const puppets = new Puppets(friend.stage, hurt, () => null, 2);
+  const puppets = new Puppets(
+    friend.stage,
+    hurt,
+    () => null,
+    () => 2,
+  );
   const before = friend.stage.foes.length;
   const tell = () => {
     for (let foe = 0; foe < 10; foe++)

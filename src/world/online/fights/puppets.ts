@@ -70,8 +70,8 @@ export class Puppets {
     private readonly hurt: (owner: string, name: string, harm: FoeHarm) => boolean,
     /** The player with this id. */
     private readonly fighterOf: (id: string) => Fighter | null = () => null,
-    /** The most foes that are created for one player, remains included. */
-    private readonly maxFoes = MAX_FOES,
+    /** The most foes that are created for this player, remains included. */
+    private readonly maxFoes: (owner: string) => number = () => MAX_FOES,
     /** What else this game knows of a foe that it creates. */
     private readonly entryOf: (name: string) => Partial<FoeEntry> = () => ({}),
   ) {}
@@ -85,7 +85,7 @@ export class Puppets {
     for (const name of this.#brought.keys())
       if (!here.has(name) && !this.#coming.has(name)) this.#brought.delete(name);
     const own = [...this.#brought].flatMap(([name, one]) => (one === owner ? [name] : []));
-    if (own.length < this.maxFoes) return true;
+    if (own.length < this.maxFoes(owner)) return true;
     const remains = own.map((name) => here.get(name)).find((foe) => foe?.dead && !foe.quest);
     if (remains) this.remove(remains);
     return remains !== undefined;

@@ -20,16 +20,18 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
     ['ann', 'pest'].map((id) => [id, { id, name: id, feet: null, pose: { x: 0, y: 0, z: 0 } }] as const),
   );
   const takers = new Map<MessageKind, (from: string, body: never) => void>();
+  const send = vi.fn<(kind: MessageKind, body: unknown) => boolean>(() => true);
   const client = {
     id: 'ben',
     status: 'open',
     peers,
     recordOf: (id: string) => peers.get(id),
     isHost: () => false,
+    host: 'ann',
     peerCame: new Emitter(),
     peerLeft: new Emitter(),
     welcomed: new Emitter(),
-    send: () => true,
+    send,
     on: (kind: MessageKind, take: (from: string, body: never) => void) => {
       takers.set(kind, take);
       return () => {};
@@ -44,7 +46,8 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
   const sendsFoe = (from: string, name: string, more: UnknownRecord = {}) =>
     says(from, 'foes', { foes: [{ ...foeStateOf(own, name, [0, 0, 0]), ...more }] });
   const foeNamed = (name: string) => fight.stage.foes.find(({ key }) => key === name);
-  return { fight, fights, own, says, sendsFoe, foeNamed };
+  const sent = (kind: MessageKind) => send.mock.calls.flatMap(([one, body]) => (one === kind ? [body] : []));
+  return { fight, fights, own, says, sent, sendsFoe, foeNamed };
 }
 
 test('nobody takes over a foe outdoors while the player whose game controls it is there', async () => {
@@ -113,21 +116,39 @@ test("foes that others have killed are dead as soon as a dungeon's inhabitants a
 });
 
 test.each([
-  ['exterior', 'foes', 60],
-  ['dungeon', 'world', 200],
-] as const)('nobody can fill the %s with foes, or with remains', async (mode, kind, most) => {
+  ['exterior', 'foes', 'pest', 60],
+  ['dungeon', 'foes', 'pest', 60],
+  ['dungeon', 'world', 'ann', 200],
+] as const)('nobody can fill the %s with foes, or with remains (%s)', async (mode, kind, from, most) => {
   const { fight, own, says } = outdoors(Promise.resolve(), mode);
   await new Promise((resolve) => setTimeout(resolve));
-  const row = foeStateOf(own, '', [0, 0, 0]);
+  const row = { ...foeStateOf(own, '', [0, 0, 0]), owner: kind === 'foes' ? 'wanderer' : 'place' };
   for (let wave = 0; wave < 5; wave++) {
-    const names = Array.from({ length: most }, (_, number) => `pest/${wave}.${number}`);
+    const names = Array.from({ length: most }, (_, number) => `${from}/${wave}.${number}`);
     for (const health of [10, 0]) {
       const foes = names.map((name) => ({ ...row, name, health }));
-      says('pest', kind, { foes, moved: [], whole: false });
+      says(from, kind, { foes, moved: [], whole: false });
       await new Promise((resolve) => setTimeout(resolve));
     }
     expect(fight.stage.foes.length).toBe(most + 1);
   }
   // The newest are there.
-  expect(fight.stage.foes.at(-1)?.key).toBe(`pest/4.${most - 1}`);
+  expect(fight.stage.foes.at(-1)?.key).toBe(`${from}/4.${most - 1}`);
+});
+
+test("what has come to a player in a friend's dungeon stays, and the friend sees it", async () => {
+  const { fight, fights, own, says, sent } = outdoors(Promise.resolve(), 'dungeon');
+  const entry = { feet: [0, 0, 5], yaw: 0, owner: 'revenant' } as const;
+  const revenant = fight.stage.add(createFoe(FOE.Orc, 3), entry);
+  const { key } = own;
+  await new Promise((resolve) => setTimeout(resolve));
+  says('ann', 'world', { foes: [foeStateOf(own, key, [0, 0, 0])], moved: [], whole: true });
+  expect(fight.stage.foes).toEqual([own, revenant]);
+  await vi.waitFor(() => {
+    fights.update(0);
+    expect(sent('foes')).toMatchObject([{ foes: [{ name: `ben/${revenant.key}` }] }]);
+  });
+  // A friend's is shown here, though the dungeon's own foes are the host's.
+  says('pest', 'foes', { foes: [foeStateOf(revenant, 'pest/revenant1', [0, 0, 0])] });
+  await vi.waitFor(() => expect(fight.stage.foes.map((foe) => foe.key)).toContain('pest/revenant1'));
 });

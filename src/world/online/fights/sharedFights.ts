@@ -25,7 +25,7 @@ import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
 import { roomCorner } from '../sharedPlace';
 import { DamageLimit } from './damageLimit';
-import { type FoeState, foeStateOf, isShared, limitLevel, readFoeStates } from './foeState';
+import { type FoeState, foeStateOf, isShared, limitLevel, MAX_FOES, readFoeStates } from './foeState';
 import { Puppets } from './puppets';
 import { SharedDoors } from './sharedDoors';
 
@@ -40,7 +40,7 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 
 /** Metres that a player may have moved since the last pose. */
 const POSE_TOLERANCE_M = 40;
-/** Limit of foes outdoors that one player can create here, remains included. */
+/** Limit of foes that a player can create here, remains included. The host of a dungeon has all who live there. */
 const MAX_FOES_OF_PLAYER = 60;
 /** More sites with people are never near. */
 const MAX_SITES = 50;
@@ -55,7 +55,7 @@ const HURTING = EFFECTS.flatMap(({ key, flags }) => (flags.includes('hurts') ? k
 /** Each effect that a player lays on a foe counts as this much damage for the limit. */
 const EFFECT_DAMAGE = 20;
 
-/** Keys of foes outdoors that are the same in all games. */
+/** Keys of foes without a host that are the same in all games. */
 const SHARED_NAME = /[:/]/;
 
 /** Owners of piles that only the player sees. */
@@ -150,9 +150,12 @@ export class SharedFights {
     return !this.world.controller.changing && this.client.status === 'open';
   }
 
-  /** Whether the dungeon's host controls the foe with this key. The host may not do the quest of its other players. */
-  #isHosted(key: string): boolean {
-    return this.#inDungeon && !isFriendsFoe(key);
+  /**
+   * Whether the dungeon's host controls the foe. What has come to another player stays with them, and the host may not do
+   * their quest.
+   */
+  #isHosted({ owner }: Pick<Foe, 'owner'>): boolean {
+    return this.#inDungeon && owner === 'place';
   }
 
   #enter(stage: FightStage): Puppets {
@@ -165,7 +168,7 @@ export class SharedFights {
       stage,
       (to, foe, harm) => this.client.send('foeHurt', { ...harm, foe }, to),
       (id) => (id === this.client.id ? stage.player : this.#fighterOf(id)),
-      this.#inDungeon ? undefined : MAX_FOES_OF_PLAYER,
+      (id) => (this.#inDungeon && (id === '' || id === this.client.host) ? MAX_FOES : MAX_FOES_OF_PLAYER),
       (name) => this.world.combat.friendsFoe.first(name) ?? {},
     );
     this.#puppets = puppets;
@@ -208,9 +211,9 @@ export class SharedFights {
     puppets.follow(seconds, corner);
     this.#updateOthers(stage);
     // The previous host has left.
-    if (client.isHost()) puppets.end(({ key }) => this.#isHosted(key));
+    if (client.isHost()) puppets.end((foe) => this.#isHosted(foe));
     for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
-      if (!this.#isHosted(foe.key)) this.#takeOverOrRemove(puppets, foe);
+      if (!this.#isHosted(foe)) this.#takeOverOrRemove(puppets, foe);
     this.#sendActions(stage, puppets);
     if (now - this.#sentAt < UPDATE_INTERVAL_MS) return;
     this.#sentAt = now;
@@ -239,8 +242,7 @@ export class SharedFights {
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
     if (puppets && !this.#stage?.life.over)
-      for (const foe of puppets.ownedBy(id))
-        if (!this.#isHosted(foe.key)) this.#takeOverOrRemove(puppets, foe);
+      for (const foe of puppets.ownedBy(id)) if (!this.#isHosted(foe)) this.#takeOverOrRemove(puppets, foe);
   }
 
   #forgetFighter(id: string): void {
@@ -302,12 +304,13 @@ export class SharedFights {
 
   /** Whether this game tells others of the foe. */
   #controls(foe: Foe, puppets: Puppets): boolean {
-    return isShared(foe) && !puppets.has(foe.key) && (!this.#isHosted(foe.key) || this.client.isHost());
+    return isShared(foe) && !puppets.has(foe.key) && (!this.#isHosted(foe) || this.client.isHost());
   }
 
   /** Foes of dungeons, events and quests have the same key in all games. Others are prefixed with the player's id. */
-  #nameOf({ key }: { readonly key: string }): string {
-    return this.#inDungeon || SHARED_NAME.test(key) ? key : `${this.client.id}/${key}`;
+  #nameOf(foe: Pick<Foe, 'key' | 'owner'>): string {
+    const { key } = foe;
+    return this.#isHosted(foe) || SHARED_NAME.test(key) ? key : `${this.client.id}/${key}`;
   }
 
   #sendFoes(stage: FightStage, puppets: Puppets, now: number): void {
@@ -318,7 +321,7 @@ export class SharedFights {
     const hosted: UnknownRecord[] = [];
     for (const foe of stage.foes) {
       if (!this.#controls(foe, puppets)) continue;
-      const isHosted = this.#isHosted(foe.key);
+      const isHosted = this.#isHosted(foe);
       if (!isHosted && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
       const row = foeStateOf(foe, this.#nameOf(foe), this.#corner, {
         after: this.#idOf(foe.ai.target),
@@ -359,7 +362,7 @@ export class SharedFights {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isPeopled) return null;
     const foes = stage.foes
-      .filter((foe) => isShared(foe) && this.#isHosted(foe.key))
+      .filter((foe) => isShared(foe) && this.#isHosted(foe))
       .map((foe) => foeStateOf(foe, foe.key, this.#corner));
     return { foes, moved: this.#doors?.moved ?? [] };
   }
@@ -373,7 +376,7 @@ export class SharedFights {
     this.#take('', foes, true, true);
     puppets.follow(1, this.#corner);
     for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
-    puppets.end(({ key }) => this.#isHosted(key));
+    puppets.end((foe) => this.#isHosted(foe));
   }
 
   // --- Foes whose minds are with others
@@ -390,12 +393,12 @@ export class SharedFights {
     const stage = this.#stage;
     if (!puppets || !stage || stage.life.over || !this.#isShared) return;
     const told = readFoeStates(rows).filter(
-      ({ name, owner }) => this.#isHosted(name) === isHosts && (owner !== 'quest' || this.#isAgainst(name)),
+      (news) => this.#isHosted(news) === isHosts && (news.owner !== 'quest' || this.#isAgainst(news.name)),
     );
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
       for (const foe of [...stage.foes])
-        if (isShared(foe) && this.#isHosted(foe.key) && !known.delete(foe.key)) puppets.remove(foe);
+        if (isShared(foe) && this.#isHosted(foe) && !known.delete(foe.key)) puppets.remove(foe);
     }
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
