@@ -337,8 +337,7 @@ export class OnlineWorld {
     const { client, world } = this;
     const closing = () => {
       accountClient.isClosing = true;
-      this.#duelling.breakOff();
-      this.save();
+      this.#saveLast();
       accountClient.isClosing = false;
     };
     // Saves once more when the page closes. The player is not asked anything.
@@ -441,6 +440,12 @@ export class OnlineWorld {
     void this.#spoils.collect();
     // Prisoners who were beaten in the arena come to in their cell.
     if (this.world.player.health <= 1 && !this.world.combat.isFed.first()) void this.#rise();
+    this.save();
+  }
+
+  /** The last save must not have the wounds of a duel. */
+  #saveLast(): void {
+    this.#duelling.breakOff();
     this.save();
   }
 
@@ -587,7 +592,11 @@ export class OnlineWorld {
     this.#chat.showState(statusLine(client));
     // Another device plays the character, or the session has ended: this one must not overwrite its saves.
     if (client.trouble === 'seat') this.#endSession(t('net.rarezi.seat'));
-    else if (client.trouble === 'auth') this.#endSession(t('account.refusal.auth'));
+    else if (client.trouble === 'auth') {
+      // Stays on this device until the player has signed in again.
+      this.#saveLast();
+      this.#endSession(t('account.refusal.auth'));
+    }
   }
 
   #endSession(why: string): void {
@@ -597,9 +606,8 @@ export class OnlineWorld {
   }
 
   end(): void {
-    this.#duelling.breakOff();
-    // Save first: the features still have what belongs in it, such as the boat that the player sits in.
-    this.save();
+    // First: the features still have what belongs in the save, such as the boat that the player sits in.
+    this.#saveLast();
     this.#began = false;
     this.#features.end();
   }
