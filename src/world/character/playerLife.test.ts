@@ -103,6 +103,21 @@ it.each([
   life.end();
 });
 
+it('who was saved while they flew about their building site comes down unhurt, and falls as usual later', () => {
+  const { player, played, world } = walker({});
+  const playerStruck = vi.fn();
+  const life = new PlayerLife(world, { weapon: { arm: {} }, playerStruck } as unknown as Fights);
+  const lostByFall = (grounded: boolean) => {
+    const { health } = player;
+    world.body.grounded = grounded;
+    played.emit(0.1);
+    world.body.landed.emit({ fallen: 9, intoWater: false });
+    return health - player.health;
+  };
+  expect([lostByFall(false), lostByFall(true) > 0]).toEqual([0, true]);
+  life.end();
+});
+
 it("neither the pace nor the jumps of a horse are the rider's own", () => {
   const { player, played, world } = walker({ rides: true, velocity: [5, 0, 0] });
   const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);

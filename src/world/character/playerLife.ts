@@ -76,8 +76,11 @@ export class PlayerLife {
   /** Seconds until the message about too much weight may repeat. */
   #untilBurdenMessage = 0;
   #gait: Gait = 'walk';
-  /** The player floated while placing a piece of furniture: the next fall does no damage. */
-  #floated = false;
+  /**
+   * The player floated while placing a piece of furniture: the next fall does no damage. Also after loading, as the game may
+   * have been saved up there.
+   */
+  #floated = true;
   #untilUpdate = 0;
   /** Speed factor for the current gait, and movement effects of spells. */
   #pace = 1;
