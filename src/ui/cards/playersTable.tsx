@@ -182,9 +182,10 @@ function nextText(game: TableGame, { seats, you }: TableState): string {
   }
   if (own.ready) {
     if (name === '') return t('cards.kingsGambit.rarezi.next.aloneReady');
-    return others.every(({ ready }) => ready)
+    const unready = others.flatMap((one) => (one.ready ? [] : [one.name]));
+    return unready.length === 0
       ? t('cards.kingsGambit.rarezi.next.dealing')
-      : t('cards.kingsGambit.rarezi.next.readyWait', { name });
+      : t('cards.kingsGambit.rarezi.next.readyWait', { name: listText(unready) });
   }
   if (waiting && waiting.gold > 0)
     return t('cards.kingsGambit.rarezi.stake.differs', { name: waiting.name, n: waiting.gold });
@@ -284,6 +285,7 @@ function Setup(props: {
       : t('cards.kingsGambit.rarezi.press.ready');
   const begin = staking ? t('cards.kingsGambit.rarezi.press.staking') : ready;
   const stakeNote = () => {
+    if (stake > 0 && game === 'holdem') return t('cards.holdem.stake');
     if (stake > 0) return t('cards.kingsGambit.rarezi.stake.what', { pot: stake * 2 });
     return payable.length > 1 ? t('cards.kingsGambit.rarezi.stake.choose') : t('cards.holdem.fun');
   };
