@@ -191,19 +191,17 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   const notice = useNotice();
   const busy = useSignal(false);
   const alive = useMounted();
-  const { view, currency, family, tier, material, query } = filters.value;
+  const { view, currency, query } = filters.value;
   const change = (next: Partial<Filters>) => {
     filters.value = { ...filters.value, ...next };
   };
 
   const load = async (number: number) => {
+    // Not the filters of this drawing: a new offer has just turned to the player's own page.
     const asked = filters.value;
-    const fields = { page: number, search: view === 'mine' ? [] : wordsIn(query, host) };
-    const materials = material === null ? null : [material];
-    const request = marketRequest(
-      { view, family, tier, materials, currency, fields },
-      { region, hubs: [host.map] },
-    );
+    const fields = { page: number, search: asked.view === 'mine' ? [] : wordsIn(asked.query, host) };
+    const materials = asked.material === null ? null : [asked.material];
+    const request = marketRequest({ ...asked, materials, fields }, { region, hubs: [host.map] });
     const answer = await service.ask('market', { ...request, character });
     // The player has opened another page while waiting.
     if (!alive.current || asked !== filters.value) return;
