@@ -74,8 +74,10 @@ test('Enter in the launcher starts the game, which finds its data, its storage a
   await app.loaded(game);
   const { page } = game;
   expect(await value(page, 'fetch("kelth2/Art_pal.COL").then((answer) => answer.status)')).toBe(200);
-  // Listing the installed fonts needs a permission.
+  // Listing the installed fonts needs a permission, and so does tilting a tablet to aim.
   expect(await value(page, 'queryLocalFonts().then((fonts) => fonts.length)')).toBeGreaterThan(0);
+  const tilt = 'navigator.permissions.query({ name: "gyroscope" }).then(({ state }) => state)';
+  expect(await value(page, tilt)).toBe('granted');
   await value(page, 'corvelShell.storage.setItem("corvel.save.3", "{}")');
   expect(readFileSync(path.join(app.storageRoot, 'Saves', 'SAVE3', 'SaveData.txt'), 'utf8')).toBe('{}');
   expect(JSON.parse(readFileSync(path.join(app.storageRoot, 'config.json'), 'utf8'))).toMatchObject({

@@ -36,7 +36,7 @@ export interface AppWindowStart {
 
 /**
  * Permissions that the game uses: writing to the clipboard, persistent storage, the list of installed fonts, MIDI devices,
- * and keeping the screen on. All others are denied.
+ * tilting a tablet to aim, and keeping the screen on. All others are denied, even those that browsers grant unasked.
  */
 const GAME_PERMISSIONS = [
   'clipboardSanitizedWrite',
@@ -45,6 +45,7 @@ const GAME_PERMISSIONS = [
   'midi',
   // Newer browsers ask for it even if no such messages are sent.
   'midiSysex',
+  'sensors',
   'wakeLockScreen',
 ];
 
