@@ -14,7 +14,7 @@ import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import { Devtools } from '../../app/runtime/browser/devtools';
-import { App, type AppStart, pause, press, until, value } from '../drive/app';
+import { App, type AppStart, holdKey, pause, press, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -217,9 +217,12 @@ test('in a folder with 200 others, one is chosen by mouse, by path, by keys and 
     // A folder that is still being checked.
     const isBusy = 'document.body.classList.contains("busy")';
     await until('the launcher', async () => !(await value<boolean>(page, isBusy)) || undefined);
-    await value(page, 'document.querySelector("#change-files").click()');
-    await question(launcher);
-    await until('the folders', async () => ((await focused()) === 'folder 1' ? true : undefined));
+    await value(page, 'document.querySelector("#change-files").focus()');
+    // A player who holds Enter for too long opens no folder by it.
+    await holdKey(page, 'Enter', 3, async () => {
+      await question(launcher);
+      await until('the folders', async () => ((await focused()) === 'folder 1' ? true : undefined));
+    });
     await press(page, 'ArrowRight');
     expect([await focused(), await isVisible()]).toEqual(['Choose this folder', true]);
     await press(page, 'ArrowUp');

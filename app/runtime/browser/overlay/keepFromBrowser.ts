@@ -3,6 +3,9 @@ import { keysOf } from '../keys';
 /** Blocks the browser's own keys in a page or dialog. `press` gets those of the shell. */
 export function keepFromBrowser(view: Window, press: (keys: string) => void): void {
   const take = (event: KeyboardEvent) => {
+    // Enter that is still held would also press the main button of the dialog that it has opened.
+    if (event.repeat && event.key === 'Enter' && (event.target as Element).matches?.('button'))
+      event.preventDefault();
     const keys = keysOf(event, view.document.pointerLockElement !== null);
     if (!keys) return;
     event.preventDefault();
