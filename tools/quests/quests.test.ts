@@ -176,6 +176,19 @@ it('the main story leads to all courts once the player has heard of them', () =>
   ]);
 });
 
+it('the journal sends nobody to the princess once she has been locked up', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const story = engine.startQuest('S0000999')!;
+  engine.raiseFlag(story.tables.id('globalVars', 'MetLadyBrisienna')!);
+  for (let step = nextStep(story); step?.symbol !== 'Princess_Elysana'; step = nextStep(story))
+    engine.beginTalk(story.tables.row('factions', step!.symbol)![2]!);
+  const murder = engine.startQuest('S0000015')!;
+  murder.moveItem(murder.getItem('_diary')!, 'pack');
+  engine.clickPerson(murder.getPerson('_eadwyre')!.npc);
+  expect(nextStep(story)?.symbol).not.toBe('Princess_Elysana');
+});
+
 it('an heir knows from the first day how the main story goes on', () => {
   const game = new TestGame();
   game.level = 1;

@@ -520,11 +520,11 @@ class Search {
     return block ? this.#task(this.quest.getTask(block.targetSymbol ?? '')) : null;
   }
 
-  /** A named person, such as a ruler. */
+  /** A named person, such as a ruler. Null while another quest keeps them away. */
   #audience(name: string): Need | null {
     const [, , faction = 0] = this.quest.tables.row('factions', name) ?? [];
     const known = this.quest.host.findIndividual(faction);
-    if (!known?.site) return null;
+    if (!known?.site || this.quest.commons.isAway(known.npc)) return null;
     return step('speak', name, known.site, known.name);
   }
 

@@ -12,6 +12,7 @@ import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
 import { runTasks } from './update';
+import { isFromHome } from './whereabouts';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MAX_RUN_OUTS = 50;
@@ -171,6 +172,10 @@ export class QuestEngine implements QuestCommons {
   usesSite(mapId: number, buildingKey: number): boolean {
     for (const quest of this.quests.values()) if (quest.usesSite(mapId, buildingKey)) return true;
     return false;
+  }
+
+  isAway(npc: string): boolean {
+    return isFromHome(npc, this.quests.values());
   }
 
   /** People of the last ended quest that left any in a building, which has no room for those of all. */

@@ -34,6 +34,8 @@ export interface QuestCommons {
   /** Passes on an event that a quest's own statement caused. */
   raiseEvent(event: QuestEvent): void;
   startQuest(key: string, isAlone: boolean): void;
+  /** Whether a running quest keeps this person away from home. */
+  isAway(npc: string): boolean;
   journalChanged(uid: number): void;
 }
 

@@ -10,7 +10,7 @@ import { openTrade } from '../../quests/machine/personLook';
 import type { Quest } from '../../quests/machine/quest';
 import { inWorld } from '../../quests/machine/questPack';
 import type { FoeResource, ItemResource } from '../../quests/machine/resources';
-import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
+import { liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { thingsAround } from '../../quests/roomThings';
 import { isStory } from '../../quests/script/definition';
@@ -192,7 +192,7 @@ export class QuestStaging {
     const put = (faction: number, spot: () => Spot) => {
       const individual = individualOf(faction);
       const npc = npcOfIndividual(faction);
-      if (!individual || wanted.has(npc) || isFromHome(npc, this.engine.quests.values())) return;
+      if (!individual || wanted.has(npc) || this.engine.isAway(npc)) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
       wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, roomFor(scene, [npc], spot())) }));
     };
