@@ -1,13 +1,11 @@
 /** Camera for journeys along the road: behind and above the player. */
 
-import { RIDERS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
-import type { Figure } from '../../render/types';
 import { OwnBody } from '../character/ownBody';
+import { OwnFigure } from '../character/ownFigure';
 import type { Fights } from '../fights/fights';
-import { playerLook } from '../online/playerLook';
 import type { WorldRuntime } from '../worldRuntime';
 import type { JourneySettings } from './journeySettings';
 
@@ -48,14 +46,15 @@ export class TravelView {
   /** The player's own 3D body during a journey. */
   #body: OwnBody | null = null;
   /** The sprite that replaces the body where there is none. */
-  #figure: Figure | null = null;
-  #isFigureLoading = false;
+  readonly #figure: OwnFigure;
   #height = HEIGHT_M;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-  ) {}
+  ) {
+    this.#figure = new OwnFigure(world, fights);
+  }
 
   begin(): void {
     this.#body ??= new OwnBody(this.world, this.fights);
@@ -66,44 +65,12 @@ export class TravelView {
     if (!this.#body) return;
     this.#placeCamera();
     // After the camera: a body close to it fades.
-    if (this.#body.show(seconds, false) || this.#body.isLoading) this.#releaseFigure();
+    if (this.#body.show(seconds, false) || this.#body.isLoading) this.#figure.release();
     else {
       this.#body.hide();
-      this.#showFigure();
+      // Its few pictures would flicker if they were as fast as the journey.
+      this.#figure.show(seconds / Math.max(1, this.world.haste), false);
     }
-  }
-
-  #showFigure(): void {
-    const { body, control } = this.world;
-    const figure = this.#figure;
-    if (!figure) {
-      if (!this.#isFigureLoading) void this.#loadFigure();
-      return;
-    }
-    copyPoint(figure.position, body.pos);
-    figure.yaw = control.camera.yaw;
-    figure.pose = 'walk';
-  }
-
-  async #loadFigure(): Promise<void> {
-    const { player, controller, renderer, mount, figures } = this.world;
-    const owner = this.#body;
-    this.#isFigureLoading = true;
-    try {
-      const rides = mount.rides();
-      const archive = rides
-        ? RIDERS_ARCHIVE + Number(player.gender === 'female')
-        : await figures.archiveOf(playerLook(player));
-      if (rides) await controller.scene.stage.art.showArchives([archive]);
-      if (this.#body === owner && !this.#figure) this.#figure = renderer.createFigure(archive);
-    } finally {
-      this.#isFigureLoading = false;
-    }
-  }
-
-  #releaseFigure(): void {
-    this.#figure?.release();
-    this.#figure = null;
   }
 
   #placeCamera(): void {
@@ -142,7 +109,7 @@ export class TravelView {
     if (!this.#body) return;
     this.#body.end();
     this.#body = null;
-    this.#releaseFigure();
+    this.#figure.release();
     this.world.control.camera.pitch = 0;
   }
 }
