@@ -2,6 +2,7 @@
 
 import { existsSync, realpathSync } from 'node:fs';
 import path from 'node:path';
+import { ONLINE_SAVE_PREFIX } from '../../src/core/shell';
 import type { GameMessage } from '../bridge/messages';
 import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
 import { runCommand } from '../runtime/runCommand';
@@ -58,8 +59,8 @@ function handleMessage(shell: Shell, window: ShellWindow, message: GameMessage):
 }
 
 /** The page has crashed; unsaved progress is lost. */
-async function offerRestart(shell: Shell, options: GameWindowOptions): Promise<void> {
-  const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
+async function offerRestart(shell: Shell, options: GameWindowOptions, saved: Date | null): Promise<void> {
+  const choice = await shell.runtime.messageBox(null, crashedAsk(saved));
   if (goesAhead(choice)) openGame(shell, options);
   else shell.runtime.quit();
 }
@@ -92,6 +93,8 @@ export async function createGameWindow(
   let startsAnew = false;
   let asking = false;
   let crashed = false;
+  let savedOnlineAt = 0;
+  const answer = pageQuestions(shell);
   const reveal = () => {
     if (shown || !window || window.isClosed) return;
     shown = true;
@@ -146,7 +149,10 @@ export async function createGameWindow(
         const handOver = onShown && !shown ? { onShown } : {};
         // Opens the new window before the runtime notices that none is open.
         if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
-        else if (crashed) void offerRestart(shell, handOver).catch(() => shell.runtime.quit());
+        else if (crashed) {
+          const saved = lastSavedAt(shell.storageRoot, savedOnlineAt);
+          void offerRestart(shell, handOver, saved).catch(() => shell.runtime.quit());
+        }
         // The player has closed it while it loaded. Otherwise the launcher would wait forever.
         else if (window) handOver.onShown?.();
       },
@@ -156,7 +162,10 @@ export async function createGameWindow(
           if (startsAnew) game.destroy();
           else handleMessage(shell, game, message as GameMessage);
         }),
-      ask: pageQuestions(shell),
+      ask(question, key, value) {
+        if (question === 'set' && key.startsWith(ONLINE_SAVE_PREFIX)) savedOnlineAt = Date.now();
+        return answer(question, key, value);
+      },
     },
   });
   shell.gameWindow = window;

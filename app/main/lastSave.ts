@@ -11,13 +11,13 @@ function savedAt(text: string | null): number {
   }
 }
 
-/** Null if there is no save. */
-export function lastSavedAt(storageRoot: string): Date | null {
+/** `onlineAt` is the time of the last save in the shared world, which has no slot, or 0. Null if there is no save. */
+export function lastSavedAt(storageRoot: string, onlineAt: number): Date | null {
   const storage = createFileStorage(storageRoot);
   const keys = Array.from({ length: storage.length() }, (_, index) => storage.key(index) ?? '');
   const times = keys
     .filter((key) => key.startsWith(SAVE_INFO_PREFIX))
     .map((key) => savedAt(storage.getItem(key)));
-  const newest = Math.max(0, ...times);
+  const newest = Math.max(onlineAt, ...times);
   return newest > 0 ? new Date(newest) : null;
 }

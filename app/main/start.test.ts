@@ -144,9 +144,15 @@ test('a game that crashes before it is visible restarts, and the launcher still 
   act('play');
   await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
   const first = shell.gameWindow as FakeWindow;
+  // The shared world keeps its saves itself, and takes them from the device.
+  first.options.events.ask?.('set', 'corvel.realm.ada', '{}');
+  first.options.events.ask?.('remove', 'corvel.realm.ada', '');
   first.options.events.failed?.('process');
   await vi.waitFor(() => expect(shell.gameWindow ?? first).not.toBe(first));
-  expect(runtime.boxes[0]?.message).toBe('The game has stopped');
+  expect(runtime.boxes[0]).toMatchObject({
+    message: 'The game has stopped',
+    detail: expect.stringContaining('Your last save is of'),
+  });
   (shell.gameWindow as FakeWindow).options.events.firstPaint?.();
   expect(kinds(runtime)).toEqual(['game']);
 });

@@ -59,6 +59,9 @@ export const SAVE_PREFIX = 'corvel.save.';
 export const SAVE_INFO_PREFIX = 'corvel.saveinfo.';
 export const SAVE_SHOT_PREFIX = 'corvel.saveshot.';
 
+/** Keys of saves of the shared world, each until the service has it. They end in the character's id. */
+export const ONLINE_SAVE_PREFIX = 'corvel.realm.';
+
 /** Storage key of the public key in the shared world's address. */
 export const ONLINE_KEY = 'corvel.online.key';
 

@@ -5,6 +5,7 @@
 
 import { Emitter } from '../../core/emitter';
 import { intUpTo, isRecord } from '../../core/loose';
+import { ONLINE_SAVE_PREFIX } from '../../core/shell';
 import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
 import type { Entity } from '../../rules/entity';
 import { type OnlineCharacter, readOnlineCharacter } from '../../rules/online/account';
@@ -14,7 +15,6 @@ import { newSave, readSave, type Save, type SaveInfo, type SaveSummary } from '.
 import type { OnlineStart, WorldStart } from '../../systems/worldStart';
 import type { AccountService, Refused } from './accountService';
 
-const PENDING_KEY_PREFIX = 'corvel.realm.';
 const RETRY_MS = 15_000;
 const FINAL_REFUSALS: readonly string[] = ['saveTooLarge', 'body', 'badEntry'];
 
@@ -28,7 +28,7 @@ interface PendingSave {
 
 function readPending(storage: PageStorage, character: string): PendingSave | null {
   try {
-    const raw: unknown = JSON.parse(storage.getItem(PENDING_KEY_PREFIX + character) ?? 'null');
+    const raw: unknown = JSON.parse(storage.getItem(ONLINE_SAVE_PREFIX + character) ?? 'null');
     if (!isRecord(raw)) return null;
     const seq = intUpTo(raw['seq'], Number.MAX_SAFE_INTEGER);
     const answer = readSave(JSON.stringify(raw['save']));
@@ -45,7 +45,7 @@ function readPending(storage: PageStorage, character: string): PendingSave | nul
  */
 export function keepNewCharacter(id: string, character: Entity, storage: PageStorage = pageStorage): void {
   try {
-    storage.setItem(PENDING_KEY_PREFIX + id, JSON.stringify({ created: writeCharacter(character) }));
+    storage.setItem(ONLINE_SAVE_PREFIX + id, JSON.stringify({ created: writeCharacter(character) }));
   } catch (error) {
     console.warn('[saves] the new character is not stored on this device:', error);
   }
@@ -53,7 +53,7 @@ export function keepNewCharacter(id: string, character: Entity, storage: PageSto
 
 function readNewCharacter(storage: PageStorage, id: string): Entity | null {
   try {
-    const raw: unknown = JSON.parse(storage.getItem(PENDING_KEY_PREFIX + id) ?? 'null');
+    const raw: unknown = JSON.parse(storage.getItem(ONLINE_SAVE_PREFIX + id) ?? 'null');
     return isRecord(raw) ? loadCharacter(raw['created']) : null;
   } catch {
     return null;
@@ -156,7 +156,7 @@ export class SaveUploader {
 
   #store(save: Save): void {
     const pending: PendingSave = { seq: this.#seq, sent: this.#sent, save };
-    this.storage.setItem(PENDING_KEY_PREFIX + this.start.character, JSON.stringify(pending));
+    this.storage.setItem(ONLINE_SAVE_PREFIX + this.start.character, JSON.stringify(pending));
   }
 
   /** Records that the save is being sent. If the disk is full, it is sent nevertheless. */
@@ -198,7 +198,7 @@ export class SaveUploader {
       this.stored.emit(save);
       if (this.#latest === save) {
         this.#latest = null;
-        this.storage.removeItem(PENDING_KEY_PREFIX + this.start.character);
+        this.storage.removeItem(ONLINE_SAVE_PREFIX + this.start.character);
       } else this.#noteSent(this.#latest);
     }
     this.#sending = null;
