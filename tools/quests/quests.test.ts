@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
 import { nextStep } from '../../src/quests/journal/nextStep';
+import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, TestGame } from '../../src/quests/machine/testGame';
@@ -174,6 +175,14 @@ it('the main story leads to all courts once the player has heard of them', () =>
     'Princess_Morgiah',
     'Queen_Aubk-i',
   ]);
+});
+
+it('the main story cannot be restarted once a court has given work, as no court would do so again', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const story = engine.startQuest('S0000999')!;
+  engine.beginTalk(story.tables.row('factions', 'Princess_Morgiah')![2]!);
+  expect(engine.running('S0000004')).toBeDefined();
+  expect(restartQuest(engine, story.uid).ok).toBe(false);
 });
 
 it('the journal sends nobody to the princess once she has been locked up', () => {

@@ -48,10 +48,16 @@ const isTooLate = ({ story, offer }: Court): boolean =>
     return terms.some(({ op, task }) => op === 'and not' && isPast(task));
   });
 
-/** Whether it has started another quest, which a restart would start again. */
+/**
+ * Whether it has started another quest that a restart would start again. Main quests never start twice: a quest that only
+ * leads to them would wait for them in vain.
+ */
 const hasLedOn = (quest: Quest): boolean =>
   [...quest.tasks.values()].some(({ work }) =>
-    work.some(({ typeName, fields, isComplete }) => typeName === 'StartQuest' && fields['key'] && isComplete),
+    work.some(
+      ({ typeName, fields, isComplete }) =>
+        typeName === 'StartQuest' && isComplete && (fields['key'] || !quest.hasGoal),
+    ),
   );
 
 /** Restarts a running quest, or an ended one if `beginsAgain` allows it. */
@@ -65,7 +71,8 @@ export function restartQuest(
   const key = running?.definition.key ?? (ended && beginsAgain(ended, engine.ended) ? ended.key : undefined);
   // A quest with its reward paid cannot be restarted.
   const isDone = running && (running.won || running.movedTheStory || hasLedOn(running));
-  if (!key || isDone) return { ok: false, reason: t('quest.refused.unknown') };
+  if (!key || isDone)
+    return { ok: false, reason: t(running ? 'quest.refused.running' : 'quest.refused.unknown') };
   const refusal = refuse?.(key);
   if (refusal) return { ok: false, reason: refusal };
   const court = ended && courtFor(engine, key);
