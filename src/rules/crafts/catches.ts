@@ -4,6 +4,8 @@ import catchesSource from '../../../data/tables/workCatches.csv?raw';
 import hidesSource from '../../../data/tables/workHides.csv?raw';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { oneOf, readTable, text, whole } from '../../core/table';
+import type { Entity } from '../entity';
+import { foeRow } from '../foes/foeTable';
 import { type Find, finds, type Hand, skilledCount, type Yield } from './finds';
 
 const CATCHES = readTable('workCatches', catchesSource, {
@@ -47,8 +49,8 @@ export const isHunted = (index: number): boolean =>
 /** Animals from this rank on count as great ones, with a limit per day. */
 export const GREAT_BEASTS = { rank: 5, most: 8 } as const;
 
-export const hideOf = (foe: string): (typeof HIDES)[number] | undefined =>
-  HIDES.find((row) => row.foe === foe);
+export const hideOf = ({ careerIndex }: Entity): (typeof HIDES)[number] | undefined =>
+  HIDES.find(({ foe }) => foe === foeRow(careerIndex).name);
 
 export const skinned = (
   { gives }: (typeof HIDES)[number],

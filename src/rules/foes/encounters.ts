@@ -5,7 +5,6 @@ import type { LocationRecord } from '../../assets/records';
 import { isHumanFoe } from '../../core/codes/foes';
 import { pick, pickWeighted, type RandomSource } from '../../core/random';
 import { list, readTable, text, whole } from '../../core/table';
-import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { giveRank } from './captains';
 import { createFoe } from './createFoe';
@@ -29,8 +28,6 @@ export type EncounterPlace =
 const MAX_LEVELS_BELOW = 12;
 /** The leading kinds of a place grow with the player, and stay this many levels below. */
 const GROWN_LEVELS_BELOW = 8;
-/** Growth from which a foe's name says that it is stronger than its kind. */
-const NAMED_GROWTH = 1.5;
 /** Levels that the far end of any place adds to its foes. */
 const DEPTH_LEVELS = 2;
 /** Chances of a common and of a rare kind: `least` at the entrance, plus `more` at the far end. */
@@ -123,10 +120,7 @@ function grownAt(foe: number, level: number, most: number, row: Row): number {
 /** Draws a foe for a player's level. */
 export function drawFoe(place: EncounterPlace, level: number, random: RandomSource, depth = 0.5): Entity {
   const { foe: id, grown } = pickWeighted(random, encountersAt(place, level, depth), ({ chance }) => chance);
-  const foe = createFoe(id, level, random, grown);
-  const age = grown < 1 ? 'young' : grown >= NAMED_GROWTH ? 'old' : null;
-  if (age) foe.name = t(`foe.${age}.${foeRow(id).kind}`, { name: foe.name });
-  return foe;
+  return createFoe(id, level, random, grown);
 }
 
 /** Draws any foe of a place that is about as strong as the player, whether common or rare. */

@@ -6,6 +6,7 @@ import { Trace } from '../../rules/crafts/minigames/trace';
 import { gatherXp, hasTool } from '../../rules/crafts/nodes';
 import { rankIn } from '../../rules/crafts/professions';
 import { greatToday } from '../../rules/crafts/workRecord';
+import { foeName } from '../../rules/foes/foeName';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
@@ -42,18 +43,18 @@ export class Hunting {
       );
       if (!foe) return null;
       this.#skin(foe, true);
-      return this.#signOf(foe, foe.entity.name);
+      return this.#signOf(foe, foeName(foe.entity));
     });
     this.#undo = [
       events.foeDied.on((foe, byPlayer) => {
-        foe.isGame = byPlayer && hideOf(foe.entity.name) !== undefined;
+        foe.isGame = byPlayer && hideOf(foe.entity) !== undefined;
       }),
       world.played.on((seconds) => this.#wait(seconds)),
     ];
   }
 
   #canSkin(foe: Foe): boolean {
-    const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
+    const hide = foe.isGame ? hideOf(foe.entity) : undefined;
     const { world, work } = this;
     return (
       hide !== undefined &&
@@ -71,7 +72,7 @@ export class Hunting {
 
   /** With a knife, the name of a body also says whether it can be skinned. */
   #signOf(foe: Foe, name: string): string {
-    const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
+    const hide = foe.isGame ? hideOf(foe.entity) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;
     if (this.#canSkin(foe))
       return input.device === 'touch'
@@ -109,7 +110,7 @@ export class Hunting {
 
   #skin(foe: Foe, isHeld: boolean): void {
     const { work } = this;
-    const hide = hideOf(foe.entity.name)!;
+    const hide = hideOf(foe.entity)!;
     work.gathering.begin({
       hand: readSetting('Gameplay', 'GentleHands')
         ? new GentleHold({ first: 'hold.hold', meanwhile: 'hold.skinning' })

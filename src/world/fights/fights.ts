@@ -20,13 +20,13 @@ import { enemyKnockbackApplies } from '../../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import { encounterPlaceOf } from '../../rules/foes/encounters';
+import { foeName } from '../../rules/foes/foeName';
 import { foeRow, growthTo } from '../../rules/foes/foeTable';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { isWanted } from '../../rules/law/law';
-import { nameOf } from '../../rules/tableNames';
 import { isArena } from '../../scenes/arena/arenaPlan';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -446,7 +446,7 @@ export class Fights implements FightHost, OwnFight {
 
   #labelOf(entity: Entity): FoeCall {
     const foe = this.#stage?.foes.find((one) => one.entity === entity);
-    return (foe && this.world.combat.foeCall.first(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
+    return (foe && this.world.combat.foeCall.first(foe)) ?? { name: foeName(entity), about: '' };
   }
 
   addCover(to: SoftBody[]): void {
