@@ -1,45 +1,67 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import { townOf } from '../../quests/machine/testGame';
 import { PEOPLE, start } from '../../quests/machine/testQuest';
 import type { Fellow } from '../company/companion';
 import type { Company } from '../company/company';
 import { testWorld } from '../testWorld';
 import { QuestCompany } from './questCompany';
 
-/** As if the person of a quest had died beside the player. */
-function loseCompanion(
-  { engine, quest }: ReturnType<typeof start>,
-  symbol: string,
-  world = testWorld({}),
-): void {
-  const lost = new Emitter<[who: Fellow]>();
-  const company = new QuestCompany(world, engine, { lost } as unknown as Company);
-  const { onQuestEnded } = engine.host;
-  engine.host.onQuestEnded = (uid, outcome) => {
-    onQuestEnded(uid, outcome);
-    void company.buryGiver(quest);
-  };
-  lost.emit({ id: `${quest.uid}:${symbol}` } as Fellow);
-}
+const PAID = '\n_paid_ task:\nclicked npc _giver_\ngive pc _gold_\nend quest\n';
 
-test('a quest giver who dies on the way does not come home', async () => {
-  const play = start('add _giver_ face\n');
-  const { quest, game } = play;
+/** The giver lives in a house of town 7, as its resident 3.1. */
+function playForResident(logic: string) {
+  const play = start(logic);
   const npc = '7:3:42';
-  quest.questor = npc;
-  quest.resources.set('_giver', { ...quest.getPerson('_giver')!, npc });
-  const recordDeath = vi.fn();
+  play.quest.questor = npc;
+  play.quest.resources.set('_giver', { ...play.quest.getPerson('_giver')!, npc });
+  const [recordDeath, noteDeed] = [vi.fn(), vi.fn()];
   const living = {
     *loadTown() {
       return { withSeed: (seed: number) => (seed === 42 ? { id: '3.1' } : undefined) };
     },
     recordDeath,
+    noteDeed,
   };
   const maps = { atMapId: () => ({ region: 0, location: 0 }), getLocation: () => ({}) };
-  loseCompanion(play, '_giver', testWorld({ living, data: { maps } } as never));
+  return { play, recordDeath, noteDeed, world: testWorld({ living, data: { maps } } as never) };
+}
+
+function companyOf({ engine, quest }: ReturnType<typeof start>, world = testWorld({})) {
+  const lost = new Emitter<[who: Fellow]>();
+  const company = new QuestCompany(world, engine, { lost } as unknown as Company);
+  const { onQuestEnded } = engine.host;
+  engine.host.onQuestEnded = (uid, outcome) => {
+    onQuestEnded(uid, outcome);
+    if (outcome === 'won' || outcome === 'lost') void company.rememberGiver(quest, outcome);
+  };
+  return { company, lost };
+}
+
+/** As if the person of a quest had died beside the player. */
+const loseCompanion = (play: ReturnType<typeof start>, symbol: string, world = testWorld({})): void =>
+  companyOf(play, world).lost.emit({ id: `${play.quest.uid}:${symbol}` } as Fellow);
+
+test('a quest giver who dies on the way neither comes home nor waits there for the player', async () => {
+  const { play, world, recordDeath, noteDeed } = playForResident(`add _giver_ face\n${PAID}`);
+  loseCompanion(play, '_giver', world);
   await new Promise((done) => setTimeout(done));
-  expect(game.outcomes).toHaveLength(1);
+  expect(play.game.outcomes).toHaveLength(1);
   expect(recordDeath).toHaveBeenCalledWith(7, '3.1');
+  expect(noteDeed).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['is lost if only they could pay', 'clicked npc _giver_', ['lost']],
+  ['goes on if somebody else pays', 'clicked npc _friend_', []],
+])('a quest whose giver the player has killed %s', (_, condition, outcomes) => {
+  const { play, world } = playForResident(PAID.replace('clicked npc _giver_', condition));
+  const { company } = companyOf(play, world);
+  play.game.place = townOf(7);
+  company.slain({ seed: 41 });
+  expect(play.game.outcomes).toEqual([]);
+  company.slain({ seed: 42 });
+  expect(play.game.outcomes).toEqual(outcomes);
 });
 
 test('a quest goes on without a companion who would soon have left', () => {

@@ -1,10 +1,12 @@
-/** Companions from quests, and what happens if they are lost. */
+/** Companions from quests, and what happens if they or the giver of a quest die. */
 
 import type { Climate } from '../../core/codes/places';
 import { runInSlices } from '../../core/steps';
+import type { Resident } from '../../life/towns/residents';
+import { nextStep } from '../../quests/journal/nextStep';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
-import type { QuestResource } from '../../quests/machine/resources';
+import type { PersonResource, QuestResource } from '../../quests/machine/resources';
 import { isStory } from '../../quests/script/definition';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -36,6 +38,11 @@ function goesOnWithout(quest: Quest, symbol: string): boolean {
   clock.endsAt = null;
   return true;
 }
+
+const giverOf = ({ questor, resources }: Quest): PersonResource | undefined =>
+  [...resources.values()].find((one) => one.kind === 'Person' && one.npc === questor) as
+    | PersonResource
+    | undefined;
 
 export class QuestCompany {
   constructor(
@@ -93,17 +100,37 @@ export class QuestCompany {
     this.engine.tearDown(quest);
   }
 
-  /** Call at the end of a quest. A giver who has died does not live in their town any more. */
-  async buryGiver({ questor, resources }: Quest): Promise<void> {
-    const isDead = [...resources.values()].some(
-      (person) => person.kind === 'Person' && person.npc === questor && person.destroyed,
-    );
+  /** The player has killed a resident of this town. Quests that cannot be won without them are lost. */
+  slain({ seed }: Pick<Resident, 'seed'>): void {
+    const { mapId } = this.engine.host.whereabouts();
+    for (const quest of [...this.engine.quests.values()]) {
+      const id = readTownId(quest.questor);
+      const giver = giverOf(quest);
+      if (!giver || id?.town !== mapId || id.seed !== seed) continue;
+      const hadGoal = nextStep(quest) !== null;
+      giver.destroyed = true;
+      if (hadGoal && nextStep(quest) === null) this.engine.tearDown(quest);
+    }
+  }
+
+  /**
+   * Call at the end of a quest. The giver and their neighbours remember how it went. One who has died waits for nobody, and
+   * does not live in their town any more.
+   */
+  async rememberGiver(quest: Quest, outcome: 'won' | 'lost'): Promise<void> {
     const { data, living } = this.world;
-    const id = isDead ? readTownId(questor) : null;
-    const at = id && data.maps.atMapId(id.town);
+    const id = readTownId(quest.questor);
+    const giver = giverOf(quest);
+    if (!id || !giver) return;
+    const { town, seed } = id;
+    if (!giver.destroyed) {
+      living.noteDeed(town, outcome === 'won' ? 'done' : 'failed', { seed, name: giver.name });
+      return;
+    }
+    const at = data.maps.atMapId(town);
     const location = at && data.maps.getLocation(at.region, at.location);
     if (!location) return;
-    const giver = (await runInSlices(living.loadTown(location))).withSeed(id.seed);
-    if (giver) living.recordDeath(id.town, giver.id);
+    const resident = (await runInSlices(living.loadTown(location))).withSeed(seed);
+    if (resident) living.recordDeath(town, resident.id);
   }
 }

@@ -14,7 +14,7 @@ import { isSameHouse } from '../../quests/machine/ending';
 import { QuestEngine } from '../../quests/machine/engine';
 import { syncQuestItems } from '../../quests/machine/questPack';
 import { questSection } from '../../quests/machine/questSaves';
-import type { Outcome, QuestHost, QuestSite } from '../../quests/questHost';
+import type { QuestHost, QuestSite } from '../../quests/questHost';
 import type { QuestLibrary } from '../../quests/script/library';
 import { siteNameOf, townNameOf } from '../../quests/siteNames';
 import { factionOf } from '../../rules/guilds/factions';
@@ -56,7 +56,7 @@ import { Summoning } from './starters/summoning';
 import { Voyages } from './starters/voyages';
 import { StoryDeeds } from './storyDeeds';
 import { tellNews } from './tellNews';
-import { readTownId, WaitingGivers } from './waitingGivers';
+import { WaitingGivers } from './waitingGivers';
 import { WorkNearby } from './workNearby';
 import { WorldUpdates } from './worldUpdates';
 
@@ -162,8 +162,10 @@ export class WorldQuests {
       },
       onQuestEnded: (uid, outcome) => {
         if (outcome) this.#news.ended(uid, outcome);
-        this.#rememberGiver(uid, outcome);
-        this.#voyages.ended(this.engine.getQuest(uid)?.definition.key);
+        const quest = this.engine.getQuest(uid);
+        if (quest && (outcome === 'won' || outcome === 'lost'))
+          void this.#company.rememberGiver(quest, outcome);
+        this.#voyages.ended(quest?.definition.key);
       },
       leaveShip: () => this.#messages.runAfter(() => this.#voyages.goOn()),
       note: (text) => {
@@ -173,20 +175,6 @@ export class WorldQuests {
       playSong: (name) => this.near.soundscape.playStory(name),
       updateWorld: (change) => this.#updates.update(change),
     };
-  }
-
-  /** The giver and their neighbours remember how a quest ended. */
-  #rememberGiver(uid: number, outcome: Outcome | null): void {
-    const quest = this.engine.getQuest(uid);
-    if (!quest || (outcome !== 'won' && outcome !== 'lost')) return;
-    void this.#company.buryGiver(quest);
-    const { town, seed } = readTownId(quest.questor) ?? {};
-    const giver = [...quest.resources.values()].find(
-      (one) => one.kind === 'Person' && one.npc === quest.questor,
-    );
-    if (!town || !seed || giver?.kind !== 'Person') return;
-    const deed = outcome === 'won' ? 'done' : 'failed';
-    this.world.living.noteDeed(town, deed, { seed, name: giver.name });
   }
 
   #usesBuilding(mapId: number, buildingKey: number): boolean {
@@ -343,6 +331,9 @@ export class WorldQuests {
           this.#isStale = true;
         }),
       ),
+      world.events.personSlain.on(({ living }) => {
+        if (living) this.#company.slain(living.res);
+      }),
       languageChanged.on(() => {
         translateQuests(engine.library);
         this.#updateSites();
