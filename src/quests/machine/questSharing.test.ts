@@ -4,7 +4,7 @@ import { QuestEngine } from './engine';
 import { questSection } from './questSaves';
 import { QuestSharing } from './questSharing';
 import { readSetUp } from './sharedSetUp';
-import { completeHost, TestGame } from './testGame';
+import { completeHost, insideOf, TestGame } from './testGame';
 import { start } from './testQuest';
 import { type QuestNews, readNews } from './together';
 
@@ -234,6 +234,39 @@ _hunted_ task:
     ben.game.place = ann.game.place;
     pass(10);
     expect([quest.isSet('_ambush'), ben.game.spawns.length > 3]).toEqual([true, true]);
+  });
+
+  it('sends no foes of a place after a friend who was never there', () => {
+    const { ann, ben, quest, meet } = friends(`
+	pc at _cave_ set _inside_
+
+_inside_ task:
+	start task _ambush_
+
+_guards_ task:
+	when _inside_
+	create foe _beast_ every 5 minutes 3 times with 100% success
+
+_ambush_ task:
+	create foe _beast_ every 5 minutes 3 times with 100% success
+`);
+    const pass = () => {
+      for (const { game, engine } of [ann, ben]) {
+        game.minutes += 5;
+        engine.passTime();
+      }
+      meet();
+    };
+    ann.go('_cave');
+    meet();
+    ann.go(null);
+    meet();
+    pass();
+    expect([ann.game.spawns.length, ben.game.spawns.length]).toEqual([2, 0]);
+    ben.game.place = insideOf(quest.getPlace('_cave')!.siteDetails);
+    pass();
+    pass();
+    expect(ben.game.spawns).toHaveLength(2);
   });
 
   it('refuses people and places that do not fit the script', () => {

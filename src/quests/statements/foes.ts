@@ -1,6 +1,6 @@
 /** Statements for foes: placing, spawning and commands. */
 
-import type { Quest } from '../machine/quest';
+import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, waitAt } from '../machine/whereabouts';
 import type { Evaluation } from './operands';
@@ -17,22 +17,42 @@ function spawn(quest: Quest, foe: FoeResource): boolean {
   return true;
 }
 
+/** Statements that set another task. */
+const STARTS = ['PickOneOf', 'StartTask', 'SetVar'];
+
+/** The tasks that must be set for this one, and those that have started it. */
+function causesOf(quest: Quest, task: QuestTask): ReadonlySet<string> {
+  const needed = task.conditions.flatMap(({ typeName, fields }) =>
+    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
+  );
+  const causes = new Set([task.symbol]);
+  // A set also visits what is added meanwhile.
+  for (const symbol of causes)
+    for (const other of quest.tasks.values()) {
+      const hasStarted = ({ typeName, fields, isComplete }: QuestAction) =>
+        isComplete && STARTS.includes(typeName) && [fields['task'], fields['tasks']].flat().includes(symbol);
+      if (other.work.some(hasStarted)) causes.add(other.symbol);
+    }
+  for (const { op, task: symbol } of needed) if (!op.endsWith('not')) causes.add(symbol);
+  return causes;
+}
+
 /**
- * The place for which a spawner was started, if only a friend is there. The friend's own game sends the foes, and they do
- * not look for players who are elsewhere.
+ * The place for which a spawner was started, if only a friend is or was there. The friend's own game sends the foes, and
+ * they do not look for players who are elsewhere.
  */
 export function friendsPlace(quest: Quest, action: QuestAction): string | null {
   const task = quest.together && quest.taskOf(action);
   if (!task) return null;
-  const lines = [...quest.tasks.values()].flatMap(({ work }) => work);
-  const needed = task.conditions.flatMap(({ typeName, fields }) =>
-    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
-  );
-  const symbols = needed.filter(({ op }) => !op.endsWith('not')).map((term) => term.task);
-  for (const symbol of [task.symbol, ...symbols]) {
-    const visits = lines.filter(({ typeName, fields }) => typeName === 'PcAt' && fields['task'] === symbol);
-    if (visits[0] && quest.isSet(symbol) && !visits.some(({ memory }) => memory['inside']))
-      return String(visits[0].fields['place']);
+  for (const symbol of causesOf(quest, task)) {
+    const visits = [...quest.tasks.values()].flatMap((other) =>
+      other.work
+        .filter(({ typeName, fields }) => typeName === 'PcAt' && fields['task'] === symbol)
+        .map(({ memory, fields }) => ({ memory, place: fields['place'], isWatched: quest.taskIsSet(other) })),
+    );
+    if (!visits[0] || visits.some(({ memory }) => memory['inside'])) continue;
+    const wasNeverThere = visits.every(({ memory, isWatched }) => isWatched && !memory['said']);
+    if (quest.isSet(symbol) || wasNeverThere) return String(visits[0].place);
   }
   return null;
 }
