@@ -3,6 +3,7 @@
 import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
 import { type Footing, heldLike } from '../../core/codes/players';
 import { STAND_HEIGHT } from '../../player/bodySizes';
+import type { PlayerMotor } from '../../player/playerMotor';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { MOVE_LOOKS, MOVES, type Move } from '../../rules/online/frames';
@@ -27,6 +28,10 @@ const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
 /** In these cases other players see the legs' move, even if the arms do something. */
 const HANDS_TAKEN: ReadonlySet<Footing> = new Set(['wall', 'seat', 'down']);
+
+/** Whether somebody who is carried sits, as in a small boat. */
+export const sitsLow = ({ height, crouching }: Pick<PlayerMotor, 'height' | 'crouching'>): boolean =>
+  height < STAND_HEIGHT * SEATED_HEIGHT && !crouching;
 
 export class OwnBearing {
   readonly now: BodyState = newBodyState();
@@ -70,7 +75,7 @@ export class OwnBearing {
     if (body.isPlayerSwimming) return 'water';
     if (body.grounded || body.levitating) return 'ground';
     if (Math.abs(body.velocity[1]) > FALLING_SPEED || this.now.footing === 'air') return 'air';
-    return body.height < STAND_HEIGHT * SEATED_HEIGHT && !body.crouching ? 'seat' : 'ground';
+    return sitsLow(body) ? 'seat' : 'ground';
   }
 
   #readArms(): void {

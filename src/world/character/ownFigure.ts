@@ -13,6 +13,7 @@ import { BEAST_FOES, beastOf } from '../../rules/magic/lycanthropy';
 import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { sitsLow } from './ownBearing';
 import { lookOnFoot, riderSet } from './ownOutfits';
 
 /** The mod with the settings of the third-person view. */
@@ -161,7 +162,7 @@ export class OwnFigure {
     this.#mirrorAttacks(figure, strikes, seconds);
     if (strikes) this.#strike(figure);
     else if (walks) this.#walk(figure, seconds);
-    else if (seat) this.#sit(figure);
+    else if (seat || (world.sea.heading.first() !== null && sitsLow(body))) this.#sit(figure);
     else this.#stand(figure);
     control.bob.paced = walks && !fromWithin && setting('Animation.SyncFootsteps', true);
   }

@@ -33,7 +33,13 @@ function play(fromBehind: boolean, player: Entity = testCharacter()) {
   const world = testWorld({
     played,
     player,
-    body: { eye: [0, 1.6, 0], shown: [0, 0, 0], velocity: [0, 0, 0], collider: { raycast: () => Infinity } },
+    body: {
+      eye: [0, 1.6, 0],
+      shown: [0, 0, 0],
+      velocity: [0, 0, 0],
+      height: 1.1,
+      collider: { raycast: () => Infinity },
+    },
     control: {
       aside,
       bob,
@@ -54,7 +60,7 @@ function play(fromBehind: boolean, player: Entity = testCharacter()) {
   world.mount.drives.answer('riding', () => false);
   world.sea.steers.answer('helm', () => false);
   new PlayerBody(world, { weapon: { arm: {} } } as unknown as Fights);
-  return { played, aside, bob, figure };
+  return { world, played, aside, bob, figure };
 }
 
 it('swimmers whom a wave has lifted use what is at the crosshair', () => {
@@ -69,14 +75,16 @@ it('in third person, each step is heard once', () => {
   expect(bob.paced).toBe(true);
 });
 
-it('players who are drawn as a sprite see that they are invisible', async () => {
+it('players who are drawn as a sprite see that they are invisible, and sit in a small boat', async () => {
   folder.hasBodies = false;
   const invisible = { kind: 'invisibility', source: '', name: '', magnitude: 0, minutesLeft: 5 } as const;
-  const { played, figure } = play(true, testCharacter({ activeEffects: [invisible] }));
+  const { world, played, figure } = play(true, testCharacter({ activeEffects: [invisible] }));
+  world.sea.heading.answer('helm', () => 0);
   played.emit(0.1);
   // The sprite is loaded.
   await Promise.resolve();
   await Promise.resolve();
   played.emit(0.1);
   expect(figure.opacity).toBeLessThan(0.2);
+  expect(figure.pose).toBe('sit');
 });
