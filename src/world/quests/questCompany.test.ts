@@ -52,6 +52,22 @@ test('a quest giver who dies on the way neither comes home nor waits there for t
 });
 
 test.each([
+  ['', []],
+  ['log 1010 step 0\n', ['failed']],
+])('a giver is disappointed only if the player had promised something: "%s"', (promise, deeds) => {
+  const { play, world, noteDeed } = playForResident(`${promise}prompt 1025 yes _fights_ no _leaves_
+_fights_ task:
+give pc nothing
+_leaves_ task:
+end quest
+`);
+  companyOf(play, world);
+  play.answer(1);
+  expect(play.game.outcomes).toEqual(['lost']);
+  expect(noteDeed.mock.calls.map(([, deed]) => deed)).toEqual(deeds);
+});
+
+test.each([
   ['is lost if only they could pay', 'clicked npc _giver_', ['lost']],
   ['goes on if somebody else pays', 'clicked npc _friend_', []],
 ])('a quest whose giver the player has killed %s', (_, condition, outcomes) => {

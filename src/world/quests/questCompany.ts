@@ -124,7 +124,9 @@ export class QuestCompany {
     if (!id || !giver) return;
     const { town, seed } = id;
     if (!giver.destroyed) {
-      living.noteDeed(town, outcome === 'won' ? 'done' : 'failed', { seed, name: giver.name });
+      const deed = outcome === 'won' ? 'done' : 'failed';
+      // Without a journal entry, the player had not promised anything yet.
+      if (outcome === 'won' || quest.log.size > 0) living.noteDeed(town, deed, { seed, name: giver.name });
       return;
     }
     const at = data.maps.atMapId(town);
