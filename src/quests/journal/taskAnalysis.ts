@@ -1,4 +1,4 @@
-/** Analyses the tasks of a quest to find its deadline. */
+/** Analyses the tasks of a quest: its deadline, and what is left to do. */
 
 import type { Quest, QuestTask } from '../machine/quest';
 import type { Evaluation } from '../statements/operands';
@@ -82,6 +82,22 @@ export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   if (types.has('EndQuest') && !SUCCESS.some((type) => types.has(type))) return true;
   return [...quest.tasks.values()].some(
     (task) => refersTo(task, symbol, true) && taskSummary(quest, task.symbol).settles,
+  );
+}
+
+/** Whether the player has killed whom they were sent to kill, and only has to tell somebody. */
+export function onlyReportIsLeft(quest: Quest): boolean {
+  const waitsFor = (symbol: string, event: string) =>
+    quest.getTask(symbol)?.conditions.some(({ typeName }) => typeName === event) === true;
+  const isMet = ({ op, task }: Evaluation) => quest.isSet(task) !== op.endsWith('not');
+  return [...quest.tasks.values()].some(
+    (reward) =>
+      reward.work.some(({ typeName }) => SUCCESS.includes(typeName)) &&
+      linesOf(reward).some(
+        (terms) =>
+          terms.some(({ task }) => quest.isSet(task) && waitsFor(task, 'KilledFoe')) &&
+          terms.every((term) => isMet(term) || waitsFor(term.task, 'ClickedNpc')),
+      ),
   );
 }
 

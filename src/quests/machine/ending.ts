@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { placesOf } from '../journal/notebook';
-import { clockIsDeadline } from '../journal/taskAnalysis';
+import { clockIsDeadline, onlyReportIsLeft } from '../journal/taskAnalysis';
 import type { Outcome, QuestSite, QuestText, TownLooks } from '../questHost';
 import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
@@ -204,9 +204,11 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     }
     if (won && row?.membership === 'P') host.joinGuild(row.group);
   }
+  // Those who are dead do not live on in rumours because the player came back too late.
+  const isDone = won || onlyReportIsLeft(quest);
   // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
-    won || (outcome === 'over' && quest.hasText(well)) ? well : ill;
+    isDone || (outcome === 'over' && quest.hasText(well)) ? well : ill;
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
   const giver = [...quest.resources.values()].find(
     (one) => one.kind === 'Person' && one.npc === quest.questor,

@@ -93,6 +93,35 @@ it('people tell how a quest ended, also in the regions where its people live', (
   expect(regions).toContain(engine.host.findIndividual(366)?.site?.regionName);
 });
 
+it.each([
+  ['lives on in the rumours if the player did not kill it', false, '1006', '1009'],
+  ['is dead in the rumours, too, if the player killed it and came back too late', true, '1007', '1008'],
+])('a foe %s', (_, isKilled, rumour, greeting) => {
+  const logic = `
+	start timer _limit_
+
+_limit_ task:
+	end quest
+
+_dead_ task:
+	killed 1 _beast_
+
+_click_ task:
+	clicked npc _giver_
+
+_paid_ task:
+	when _click_ and _dead_
+	give pc _gold_
+	end quest
+`;
+  const play = start(logic, { people: `${PEOPLE}Clock _limit_ 1.00:00\n` });
+  if (isKilled) play.kill();
+  play.wait(25);
+  const [ended] = play.engine.ended;
+  const said = [...(ended?.rumours ?? []), ended?.greeting].map((text) => text?.lines[0]?.text);
+  expect([ended?.outcome, ...said]).toEqual(['lost', rumour, greeting]);
+});
+
 it('a person hidden by one quest stays at home while another quest waits for them', () => {
   const people = 'Person _queen_ named Mynisera atHome\n';
   const hides = start('hide npc _queen_\n', { people }).quest;

@@ -4,6 +4,7 @@ import type { Climate } from '../../core/codes/places';
 import { runInSlices } from '../../core/steps';
 import type { Resident } from '../../life/towns/residents';
 import { nextStep } from '../../quests/journal/nextStep';
+import { onlyReportIsLeft } from '../../quests/journal/taskAnalysis';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { PersonResource, QuestResource } from '../../quests/machine/resources';
@@ -126,7 +127,8 @@ export class QuestCompany {
     if (!giver.destroyed) {
       const deed = outcome === 'won' ? 'done' : 'failed';
       // Without a journal entry, the player had not promised anything yet.
-      if (outcome === 'won' || quest.log.size > 0) living.noteDeed(town, deed, { seed, name: giver.name });
+      const isNews = outcome === 'won' || (quest.log.size > 0 && !onlyReportIsLeft(quest));
+      if (isNews) living.noteDeed(town, deed, { seed, name: giver.name });
       return;
     }
     const at = data.maps.atMapId(town);
