@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
+import { questRumour } from '../talk/topics';
 import { questSection } from './questSaves';
 import { insideOf } from './testGame';
 import { PEOPLE, start } from './testQuest';
@@ -94,9 +95,9 @@ it('people tell how a quest ended, also in the regions where its people live', (
 });
 
 it.each([
-  ['lives on in the rumours if the player did not kill it', false, '1006', '1009'],
-  ['is dead in the rumours, too, if the player killed it and came back too late', true, '1007', '1008'],
-])('a foe %s', (_, isKilled, rumour, greeting) => {
+  ['lives on in the rumours if the player did not kill it', false, '1005', '1006', '1009'],
+  ['is dead in the rumours, too, whether or not its killer comes back in time', true, '1007', '1007', '1008'],
+])('a foe %s', (_, isKilled, before, after, greeting) => {
   const logic = `
 	start timer _limit_
 
@@ -116,10 +117,11 @@ _paid_ task:
 `;
   const play = start(logic, { people: `${PEOPLE}Clock _limit_ 1.00:00\n` });
   if (isKilled) play.kill();
+  expect(questRumour(play.engine, 'Vidadadi')?.lines[0]?.text).toBe(before);
   play.wait(25);
   const [ended] = play.engine.ended;
   const said = [...(ended?.rumours ?? []), ended?.greeting].map((text) => text?.lines[0]?.text);
-  expect([ended?.outcome, ...said]).toEqual(['lost', rumour, greeting]);
+  expect([ended?.outcome, ...said]).toEqual(['lost', after, greeting]);
 });
 
 it('a person hidden by one quest stays at home while another quest waits for them', () => {

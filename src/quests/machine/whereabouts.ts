@@ -20,7 +20,7 @@ export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number
 }
 
 /** Whether the player has fought this person, and killed them. */
-const wasKilled = (quest: Quest, symbol: string): boolean =>
+export const wasKilled = (quest: Quest, symbol: string): boolean =>
   [...quest.declarations.values()].some(
     (foe) => foe.kind === 'Foe' && foe.person === symbol && (quest.getFoe(foe.symbol)?.killCount ?? 0) > 0,
   );

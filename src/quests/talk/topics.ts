@@ -1,10 +1,11 @@
 /** What people know about running quests. */
 
 import { thingName } from '../../rules/tableNames';
+import { onlyReportIsLeft } from '../journal/taskAnalysis';
 import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import { foundAt } from '../machine/whereabouts';
+import { foundAt, wasKilled } from '../machine/whereabouts';
 import type { QuestSite, QuestText } from '../questHost';
 import { siteNameOf } from '../siteNames';
 
@@ -22,6 +23,8 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
     for (const { symbol, anyInfo } of quest.definition.resources) {
       const resource = quest.resources.get(symbol);
       if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
+      // Nobody tells any more where the dead spend their evenings.
+      if (wasKilled(quest, symbol)) continue;
       if (resource?.kind === 'Person') {
         topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
       } else if (resource?.kind === 'Item') {
@@ -66,12 +69,18 @@ export function answerTopic(
   return quest && declared ? quest.wording(declared.anyInfo, { about: symbol }) : null;
 }
 
-const RUMOURS_DURING = 1005;
+const [RUMOURS_DURING, RUMOURS_AFTER] = [1005, 1007];
 
-/** What has happened since replaces the rumours of a quest's beginning. */
+/**
+ * What has happened since replaces the rumours of a quest's beginning. A death is known in town before its giver has paid
+ * for it.
+ */
 function rumourMessages(quest: Quest): readonly number[] {
-  const own = quest.definition.resources.map(({ rumors }) => rumors);
-  const news = quest.rumours.size > 0 ? quest.rumours : [RUMOURS_DURING];
+  const told = onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
+  const news = quest.rumours.size > 0 ? quest.rumours : [told];
+  const own = quest.definition.resources.flatMap(({ symbol, rumors }) =>
+    wasKilled(quest, symbol) ? [] : rumors,
+  );
   return [...news, ...own].filter((message) => quest.hasText(message));
 }
 
