@@ -197,7 +197,7 @@ export class OnlineWorld {
     { holdings, furnishing, sailing, maps, resting, quests, arena, tables, work }: OnlineNeighbours,
   ) {
     this.#putAway = () => [
-      ...[this.#trading.pledged.items, ...holdings.inChests],
+      ...[this.#trading.pledged.items, arena.heldItems, ...holdings.inChests],
       ...sailing.fleet.boats.map(({ chest }) => chest),
     ];
     this.#furnishing = furnishing;

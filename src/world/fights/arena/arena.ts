@@ -21,6 +21,7 @@ import {
 import { SAVED_TERM } from '../../../rules/arena/pit';
 import type { Entity } from '../../../rules/entity';
 import { foeRow } from '../../../rules/foes/foeTable';
+import type { ItemRecord } from '../../../rules/items/item';
 import { endLastingDamage } from '../../../rules/magic/activeEffects';
 import { nameOf } from '../../../rules/tableNames';
 import { t } from '../../../text/textManager';
@@ -119,6 +120,11 @@ export class Arena {
   /** Starts a sentence of `days`. False if there is no arena. */
   sentence(days: number): Promise<boolean> {
     return this.#pit.sentence(days);
+  }
+
+  /** The player's things that the court holds during a sentence. */
+  get heldItems(): ItemRecord[] {
+    return this.#pit.term?.held ?? [];
   }
 
   /** Days that a player who has fled did not serve. */
