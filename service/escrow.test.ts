@@ -47,6 +47,8 @@ test('a claimed piece is collected once, or goes back to its owner in time', asy
 
   await askAsPlayer(ann, 'fall', { to: ben.character });
   await claim();
+  // Another piece than the one that the player can carry now.
+  expect(await askAsPlayer(ben, 'collectPiece', { item: torch })).toMatchObject({ code: 'noEscrow' });
   later = 11 * 60_000;
   expect(await askAsPlayer(ben, 'collectPiece')).toMatchObject({ code: 'escrowLate' });
   await runJobs(await database(), now());

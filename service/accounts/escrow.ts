@@ -6,6 +6,7 @@
 import { recordOf, recordsOf } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { readItemRecord } from '../../src/rules/items/readItem';
+import { alike } from '../../src/rules/items/stacks';
 import { isSpoils } from '../../src/rules/online/spoils';
 import { type Deal, NO_GOODS } from '../../src/rules/online/trade';
 import { notify, type Query } from '../database/database';
@@ -81,11 +82,12 @@ export const ESCROW: Answers<'fall' | 'spoils' | 'claimPiece' | 'collectPiece'> 
     return { minutes };
   },
 
-  /** The oldest piece that is held for the caller. */
-  async collectPiece(call) {
+  /** Without an `item`, it is the oldest piece that is held for the caller. */
+  async collectPiece(call, { item: wanted }) {
     const { sql, now, character } = call;
-    const [held] = await sql<Held[]>`
-      select * from held_pieces where winner = ${character.id} order by until limit 1 for update`;
+    const pieces = await sql<Held[]>`
+      select * from held_pieces where winner = ${character.id} order by until for update`;
+    const held = pieces.find(({ item }) => !wanted || alike(item, wanted));
     if (!held) throw new Refusal('noEscrow');
     if (held.until <= now) throw new Refusal('escrowLate');
     await sql`delete from held_pieces where id = ${held.id}`;

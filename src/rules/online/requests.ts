@@ -314,7 +314,7 @@ export const REQUESTS = {
   fall: { by: 'player', body: own({ to: id }), once: true, weighsGoods: true, reply: [] },
   spoils: { by: 'character', body: own({ from: id }), reply: ['items'] },
   claimPiece: { by: 'player', body: own({ from: id, item }), once: true, reply: ['minutes'] },
-  collectPiece: { by: 'player', body: own({}), once: true, reply: ['deal'] },
+  collectPiece: { by: 'player', body: own({ item: v.exactOptional(item) }), once: true, reply: ['deal'] },
 
   commissions: { by: 'character', body: own({ region }), reply: ['rows'] },
   commission: {

@@ -437,7 +437,7 @@ export class OnlineWorld {
     void this.#firmament.begin();
     this.#guild.begin();
     void this.#cards.begin();
-    void this.#spoils.collect();
+    void this.#spoils.begin();
     // Prisoners who were beaten in the arena come to in their cell.
     if (this.world.player.health <= 1 && !this.world.combat.isFed.first()) void this.#rise();
     this.save();

@@ -19,8 +19,8 @@ const [TRIES, RETRY_MS] = [10, 2000];
 const COLLECT_INTERVAL_S = 5;
 
 export class Spoils {
-  /** What is held for the player. */
-  #held: ItemRecord | null = null;
+  /** What is held for the player until they can carry it. */
+  #held: readonly ItemRecord[] = [];
   #untilCollect = 0;
   #isOver = false;
 
@@ -60,39 +60,45 @@ export class Spoils {
     if (!answer.ok) {
       hudText(refusalText(answer));
       // The service may have carried it out although its answer was lost. Otherwise the player can choose again.
-      if (!(await this.collect())) await this.won(loser, 1);
+      if (!(await this.#collect(item))) await this.won(loser, 1);
       return;
     }
-    this.#held = item;
+    this.#held = [...this.#held, item];
     if (canCarry(this.world.player, [item], [])) return;
     hudText(t('duel.held', { item: itemName(item), min: Number(answer['minutes']) }));
   }
 
-  /**
-   * Call when the player is in the world: a piece may have been claimed before the game was closed. Returns whether
-   * there was one.
-   */
-  async collect(): Promise<boolean> {
-    const answer = await this.service.ask('collectPiece', { character: this.character });
-    const wanted = this.#held;
-    this.#held = null;
+  /** Call when the player is in the world: pieces may have been claimed before the game was closed. */
+  async begin(): Promise<void> {
+    let isMore = true;
+    while (isMore) isMore = await this.#collect();
+  }
+
+  /** Collects this piece, or else the oldest. Returns whether it was there. */
+  async #collect(wanted?: ItemRecord): Promise<boolean> {
+    const answer = await this.service.ask('collectPiece', {
+      character: this.character,
+      ...(wanted ? { item: wanted } : {}),
+    });
     if (answer.ok) {
       const deals = readDeals([answer['deal']]);
       for (const deal of deals) {
         this.settle(deal);
         for (const item of deal.gets.items) hudText(t('wild.escrow.collected', { item: itemName(item) }));
       }
-    } else if (answer.code === 'offline') this.#held = wanted;
-    else if (wanted) hudText(t('wild.escrow.collectLate'));
+    } else if (answer.code === 'offline') return false;
+    else if (wanted && this.#held.includes(wanted)) hudText(t('wild.escrow.collectLate'));
+    this.#held = this.#held.filter((item) => item !== wanted);
     return answer.ok;
   }
 
-  /** Call regularly. Collects the piece as soon as the player can carry it. */
+  /** Call regularly. Collects a piece as soon as the player can carry it. */
   update(seconds: number): void {
     this.#untilCollect -= seconds;
-    if (!this.#held || this.#untilCollect > 0) return;
+    if (this.#held.length === 0 || this.#untilCollect > 0) return;
     this.#untilCollect = COLLECT_INTERVAL_S;
-    if (canCarry(this.world.player, [this.#held], [])) void this.collect();
+    const light = this.#held.find((item) => canCarry(this.world.player, [item], []));
+    if (light) void this.#collect(light);
   }
 
   end(): void {
