@@ -94,6 +94,7 @@ function meetBo(stage: unknown = null, self = 'ann') {
       status = undefined;
     },
   };
+  world.combat.isPlayerDown.answer('fights', () => player.health <= 0);
   world.combat.alone.answer('arena', () => controller.mode === 'dungeon');
   const duelling = new Duelling(
     world,
@@ -303,4 +304,12 @@ test('a challenger learns that nobody answered in time', () => {
   duelling.update();
   duelling.update();
   expect(lines.filter((line) => line === late)).toHaveLength(1);
+});
+
+test('a challenger who has died meanwhile does not begin a duel on the ground', () => {
+  const { duelling, player, bo, told, says } = meetBo();
+  duelling.rows(bo)[0]?.act();
+  player.health = 0;
+  says('duelAccepted', sheetOf(testCharacter()));
+  expect([duelling.isAgainst('bo'), told.at(-1)]).toEqual([false, 'drawn']);
 });

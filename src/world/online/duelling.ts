@@ -282,6 +282,11 @@ export class Duelling {
 
   /** Begins here, or after both have gone to the sand, each to their side. */
   #agreed(duel: Duel, side: 0 | 1): void {
+    // They may have died while the other player was thinking about it.
+    if (this.world.combat.isPlayerDown()) {
+      this.breakOff();
+      return;
+    }
     this.offers.withdraw('duel');
     if (!duel.sand) {
       this.#countDown(duel);
