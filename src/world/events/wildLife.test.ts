@@ -210,15 +210,19 @@ it('a friend who comes later finds the chests, too, and the camp is not robbed f
   expect(life.sections.map((section) => section.write())).toEqual([{}, {}, {}]);
 });
 
-it('a camp that a friend has beaten before the player came has only its chests', async () => {
+it('a camp that a friend has beaten before the player came has only its chests, and only once', async () => {
   const { stage, beaten, band, goTo } = game();
   const bandit = addFriendsBandit(stage);
   stage.setDead(bandit, true);
   beaten.add(band().key);
   const visits: number[][] = [];
-  for (const z of [1000, 0]) visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
+  for (const z of [1000, 0, 0]) {
+    visits.push([await goTo(z), stage.piles.ofOwner(CAMP.key).length]);
+    for (const pile of stage.piles.ofOwner(CAMP.key)) stage.piles.removePile(pile);
+  }
   expect(visits).toEqual([
     [0, 0],
     [0, 2],
+    [0, 0],
   ]);
 });

@@ -122,8 +122,8 @@ export class WildLife {
     const isLaid = this.#itemCounts.has(key) || piles.length > 0;
     const isHeld = !this.#cleared.has(key) && isLaid && people.length + piles.length > 0;
     if (this.#loading.has(key) || isHeld) return;
-    // The player has spared everybody and taken everything.
-    if (this.#itemCounts.get(key) === ROBBED) this.#emptySite(key, stage);
+    // Nobody is left here, and the player has taken everything.
+    if (this.#itemCounts.has(key)) this.#emptySite(key, stage);
     const survivors = this.#isEmpty(wild, holders) ? (this.#survivors.get(key) ?? []) : null;
     if (survivors?.length === 0) return;
     // New inhabitants take what was left.
