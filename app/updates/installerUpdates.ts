@@ -76,6 +76,7 @@ export class InstallerUpdates {
   private downloaded(version: string | null): void {
     this.stopStallWatch();
     const installsNow = this.launcherDownloads;
+    this.notes.clearManual();
     if (version !== null) this.notes.setReady({ version, game: false }, !installsNow);
     this.shell.launcher?.dispatch({ type: 'downloaded', ...(version === null ? {} : { version }) });
   }

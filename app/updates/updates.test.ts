@@ -397,10 +397,14 @@ test('a new version that did not start is reported once, and offered as a downlo
   const updater = new PlayedUpdater();
   updater.passedOver = '0.4.0';
   updater.refuses = true;
-  const { runtime, view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  const { runtime, view, menu } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
   await soon(() => expect(view()).toMatchObject({ status: 'Version 0.4.0 is out', play: { enabled: true } }));
   expect(runtime.boxes.map(({ message }) => message)).toEqual(['Version 0.4.0 did not start']);
   expect(runtime.opened).toEqual([expect.stringContaining(DOWNLOAD_FILES.linux)]);
+
+  expect(menu()[0]).toBe('Download v0.4.0...');
+  updater.events.downloaded('0.5.0');
+  expect(menu().slice(0, 2)).toEqual(['Restart to Update (v0.5.0)', 'Check for Updates...']);
 });
 
 test('if the disk is too full for an update, the launcher says how much room it needs', async () => {
