@@ -512,6 +512,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return !this.#spawned || this.controller.changing;
   }
 
+  /** On a journey, or loading a game. The street where that ends may only lead to a house. `arrived` follows. */
+  get isTravelling(): boolean {
+    return !this.#spawned;
+  }
+
   /** False from the start of a fade to another place until its end. */
   get isPlaceVisible(): boolean {
     return !this.changing && this.#curtain.isClear;

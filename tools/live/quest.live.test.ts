@@ -1,11 +1,12 @@
 /**
  * Quests in the real game: one is accepted in a guild hall, finished in a dungeon and paid; all others find their
- * places.
+ * places; one is loaded in a house.
  */
 
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { App } from '../drive/app';
+import { KeyPlayer } from '../drive/keyPlayer';
 
 test('a quest can be accepted, finished and paid', async () => {
   const query = 'place=square&trial=quest';
@@ -29,3 +30,39 @@ test('what quests put into houses, palaces, temples and dungeons is found there'
     await app.close();
   }
 }, 240_000);
+
+/** Murderers wait in the street for the player and a friend whom the player meets in a house. */
+const AMBUSH = 'M0B11Y18';
+
+test('a player who loads a game in a house has not left it', async () => {
+  const player = await KeyPlayer.start({
+    dataFolder: path.resolve('build/province'),
+    query: 'place=tavern&hands',
+    noRendering: true,
+  });
+  const whatHappened = () =>
+    player.read(`(() => {
+      const quest = hands.quests.engine.running('${AMBUSH}');
+      return [hands.look().mode, quest.isSet('_S.06') && 'met', quest.isSet('_S.09') && 'ambushed'];
+    })()`);
+  try {
+    await player.read(`hands.takeQuest('${AMBUSH}')`);
+    await player.waitForText('Walk beside');
+    await player.closeWindows();
+    await player.read(`(async () => {
+      const { engine, travels } = hands.quests;
+      const quest = engine.running('${AMBUSH}');
+      await travels.moveTo(quest.getPlace('_targethouse').siteDetails, null);
+      quest.setTask('_S.06');
+      engine.handle();
+    })()`);
+    await player.waitForText('the right sleeve');
+    await player.closeWindows();
+    await player.press('F9');
+    await player.read('hands.fall()');
+    await player.reloadAfterDeath();
+    expect(await whatHappened()).toEqual(['interior', 'met', false]);
+  } finally {
+    await player.app.close();
+  }
+}, 150_000);

@@ -317,8 +317,10 @@ export class WorldQuests {
       world.controller.entered.on(() => {
         this.#staging.clear();
         this.#staging.update();
-        engine.handle();
+        // For quests, a player who loads a game in a house has not been outside.
+        if (!world.isTravelling) engine.handle();
       }),
+      world.arrived.on(() => engine.handle()),
       world.controller.left.on((scene) => this.#left(scene)),
       ...[
         input.windowsChanged,
