@@ -158,17 +158,20 @@ test('all people of a camp are controlled by one game', async () => {
   expect(ben.stage.foes.map(({ ai }) => ai.isPuppet)).toEqual([true, true, true]);
 });
 
-test('a camp that the player has beaten is not full again when a friend arrives', async () => {
+test.each([
+  { owner: 'camp', site: 'wild:5,5' },
+  { owner: 'breach', site: '5:5,5', key: 'breach:5:5,5/lord' },
+] as const)('the dead of a $owner do not rise when a friend arrives', async (entry) => {
   const { ann, ben, pass } = twoGames();
   const arrive = ({ stage }: typeof ann) =>
-    stage.add(createFoe(FOE.Rogue, 3), { feet: [0, 0, 20], yaw: 0, owner: 'camp', site: 'wild:5,5' });
+    stage.add(createFoe(FOE.Rogue, 3), { feet: [0, 0, 20], yaw: 0, ...entry });
   ann.player.feet[2] = ben.player.feet[2] = -40;
   ann.stage.setDead(arrive(ann), true);
   await pass(10);
   arrive(ben);
   await pass(15);
   const living = ({ stage }: typeof ann) => stage.foes.filter(({ dead }) => !dead).length;
-  expect([living(ann), living(ben), ben.world.combat.isPeopledByOthers.first('wild:5,5')]).toEqual([
+  expect([living(ann), living(ben), ben.world.combat.isPeopledByOthers.first(entry.site)]).toEqual([
     0,
     0,
     true,
@@ -196,6 +199,19 @@ test('after a long loss of the connection both players fight the same foe again'
   while (ben.stage.hit(ben.player, puppet.ai, { weapon: null }) === 0);
   await pass(1);
   expect(foe.entity.health).toBeLessThan(foe.entity.maxHealth);
+});
+
+test('a foe that a friend has killed meanwhile is dead when its player comes back', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
+  ann.part();
+  ben.part();
+  await pass(8);
+  ben.stage.kill(puppet, ben.player);
+  ann.rejoin();
+  ben.rejoin();
+  ann.client.welcomed.emit();
+  await pass(8);
+  expect([foe.dead, puppet.dead]).toEqual([true, true]);
 });
 
 test('guards who hunt one player, and are seen by that player alone, leave friends in peace', async () => {

@@ -406,7 +406,11 @@ export class SharedFights {
       Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1) +
       (this.#inDungeon ? MAX_ABOVE_IN_DUNGEONS : MAX_ABOVE_OUTSIDE);
     for (const news of told) {
-      if (!isHosts && !this.#mayControl(stage, puppets, from, news, now)) continue;
+      if (!isHosts && !this.#mayControl(stage, puppets, from, news, now)) {
+        const foe = this.#killedMeanwhile(from, news, now);
+        if (foe) puppets.place(from, { ...news, name: foe.key }, corner, now);
+        continue;
+      }
       if (news.site !== '') this.#noteSite(news.site, now);
       puppets.place(from, limitLevel(news, level), corner, now);
     }
@@ -439,6 +443,17 @@ export class SharedFights {
     return !isTaken && this.#givesWay(stage, puppets, from, news, now);
   }
 
+  /**
+   * This game's foe, if another player took it over and killed it while this player was away. Only after the return:
+   * at other times nobody else can tell that it is dead.
+   */
+  #killedMeanwhile(from: string, news: FoeState, now: number): Foe | null {
+    const { name, health, held } = news;
+    const isBack = now - this.#welcomedAt < ABANDONED_AFTER_MS;
+    const foe = isBack && health === 0 && held && this.#isBeside(from, news) ? this.#foeNamed(name) : null;
+    return foe && foe.key !== name ? foe : null;
+  }
+
   /** A player can only send foes near them. */
   #isBeside(from: string, { at }: FoeState): boolean {
     const pose = this.client.recordOf(from)?.pose;
@@ -466,8 +481,9 @@ export class SharedFights {
     const living = same.filter(({ dead }) => !dead);
     // It was taken over from this player, who is here again. Their game never gives way.
     if (name.startsWith(`${from}/`) && living.some(({ key }) => key === name)) return true;
-    // Another game has just put new people where the player has beaten all. It removes them once it knows.
-    if (living.length === 0) return news.held || health === 0 || same.every(({ key }) => key === name);
+    // All are dead here. A game that has just added living ones, or brought them back, will learn that.
+    if (living.length === 0)
+      return news.held || health === 0 || same.every((foe) => foe.key === name && !this.#isHeld(foe, now));
     if (living.some((foe) => this.#isHeld(foe, now))) return false;
     const isFought = same.some(({ dead, entity }) => dead || entity.health < entity.maxHealth);
     const isTheirs = isFought === health < most ? from < this.client.id : !isFought;

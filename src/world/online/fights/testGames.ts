@@ -24,7 +24,7 @@ export interface TestGame extends TestFight, Line {
   readonly world: WorldRuntime;
   readonly fights: Fights;
   readonly shared: SharedFights;
-  readonly client: { status: string };
+  readonly client: { status: string; readonly welcomed: Emitter };
   /** The other player leaves the room, and comes back. */
   part(): void;
   rejoin(): void;
