@@ -43,7 +43,8 @@ test('a player who loads a game in a house has not left it', async () => {
   const whatHappened = () =>
     player.read(`(() => {
       const quest = hands.quests.engine.running('${AMBUSH}');
-      return [hands.look().mode, quest.isSet('_S.06') && 'met', quest.isSet('_S.09') && 'ambushed'];
+      const foes = quest.getFoe('_F.03').spawned;
+      return [hands.look().mode, foes, quest.isSet('_S.06') && 'met', quest.isSet('_S.09') && 'ambushed'];
     })()`);
   try {
     await player.read(`hands.takeQuest('${AMBUSH}')`);
@@ -54,6 +55,7 @@ test('a player who loads a game in a house has not left it', async () => {
       const quest = engine.running('${AMBUSH}');
       await travels.moveTo(quest.getPlace('_targethouse').siteDetails, null);
       quest.setTask('_S.06');
+      quest.getFoe('_F.03').spawned = 3;
       engine.handle();
     })()`);
     await player.waitForText('the right sleeve');
@@ -61,7 +63,7 @@ test('a player who loads a game in a house has not left it', async () => {
     await player.press('F9');
     await player.read('hands.fall()');
     await player.reloadAfterDeath();
-    expect(await whatHappened()).toEqual(['interior', 'met', false]);
+    expect(await whatHappened()).toEqual(['interior', 3, 'met', false]);
   } finally {
     await player.app.close();
   }

@@ -317,7 +317,7 @@ export class WorldQuests {
       world.controller.entered.on(() => {
         this.#staging.clear();
         this.#staging.update();
-        // For quests, a player who loads a game in a house has not been outside.
+        // As in `#left`: a player who loads a game in a house has not left it.
         if (!world.isTravelling) engine.handle();
       }),
       world.arrived.on(() => engine.handle()),
@@ -354,6 +354,8 @@ export class WorldQuests {
 
   #left(scene: Scene): void {
     this.#staging.clear();
+    // The street through which a loaded game or a journey leads into a house.
+    if (this.world.isTravelling) return;
     this.engine.leaveFoes();
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
   }
