@@ -33,8 +33,12 @@ export interface SceneDeps {
 export type Arrive = (scene: InnerScene) => Arrival;
 const throughTheDoor: Arrive = (scene) => scene.arrival(0);
 
-/** Metres in front of the door at which the player comes out. */
-const DOORSTEP = 1.1;
+const DOORSTEP_M = 1.1;
+/** The place in front of a door, facing the street. */
+export const beforeDoor = ({ position: [x, y, z], yaw }: Arrival): Arrival => ({
+  position: [x + Math.sin(yaw) * DOORSTEP_M, y + 0.1, z + Math.cos(yaw) * DOORSTEP_M],
+  yaw,
+});
 
 export class SceneController implements PositionHolder {
   /** `entered` is emitted after the player has arrived, and `left` before the scene is released. */
@@ -102,7 +106,7 @@ export class SceneController implements PositionHolder {
     this.#outside.position[2] += dz;
   }
 
-  /** Enters a building; `outside` is the position and direction outside its door. */
+  /** Enters a building; `outside` is where the player comes out again. */
   enterInterior(site: BuildingSite, outside: Arrival, arrive: Arrive = throughTheDoor): Promise<boolean> {
     return this.enter(interiorPlan(site, this.deps.host.houseLook(site)), outside, arrive);
   }
@@ -135,6 +139,9 @@ export class SceneController implements PositionHolder {
   /** False if another change is in progress or the scene cannot be built. */
   async enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
     if (this.#moving) return false;
+    // Set now, so that the floating origin moves it from here on.
+    this.#outside.position = [...outside.position];
+    this.#outside.yaw = outside.yaw;
     const { art, body, host, origin } = this.deps;
     // Building starts during the fade. The new scene is far below the land, where it is not visible.
     const opening = InnerScene.open(plan, art, body, host, origin);
@@ -148,12 +155,6 @@ export class SceneController implements PositionHolder {
         if (plan.key !== this.#inner?.plan.key) this.leaving.emit();
         this.#takeDown();
         this.#inner = scene;
-        this.#outside.position = [
-          outside.position[0] + Math.sin(outside.yaw) * DOORSTEP,
-          outside.position[1] + 0.1,
-          outside.position[2] + Math.cos(outside.yaw) * DOORSTEP,
-        ];
-        this.#outside.yaw = outside.yaw;
         this.#stand(scene, arrival);
       } catch (error) {
         if (this.#inner !== scene) scene.release();
@@ -166,13 +167,8 @@ export class SceneController implements PositionHolder {
   refurbish(at: Arrival): Promise<boolean> {
     const { site } = this.scene;
     if (!site || !this.#inner) return Promise.resolve(false);
-    const { position, yaw } = this.#outside;
-    const back = DOORSTEP;
-    const door: Arrival = {
-      position: [position[0] - Math.sin(yaw) * back, position[1] - 0.1, position[2] - Math.cos(yaw) * back],
-      yaw,
-    };
-    return this.enterInterior(site, door, (scene) => ({ position: scene.toScene(at.position), yaw: at.yaw }));
+    const arrive: Arrive = (scene) => ({ position: scene.toScene(at.position), yaw: at.yaw });
+    return this.enterInterior(site, this.#outside, arrive);
   }
 
   leave(): Promise<boolean> {

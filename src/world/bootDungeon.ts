@@ -4,6 +4,7 @@ import type { MapPixel } from '../core/units';
 import { ARENA_BLOCK, ARENA_KEY, arenaPlan } from '../scenes/arena/arenaPlan';
 import { HOLE_KEY } from '../scenes/dungeon/holePlan';
 import type { Arrival, InnerScene } from '../scenes/innerScene';
+import { beforeDoor } from '../scenes/sceneController';
 import { enterBlueHole } from './sailing/blueHoles';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -27,7 +28,8 @@ export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promi
   if (start.buildingKey === 0) {
     if (!town.plan.location.dungeon) return false;
     await world.until(() => town.dungeonWay !== null || town.isWhole);
-    return controller.enterDungeon(town.plan.location, town.dungeonWay ?? here, start.arrive);
+    const outside = town.dungeonWay ? beforeDoor(town.dungeonWay) : here;
+    return controller.enterDungeon(town.plan.location, outside, start.arrive);
   }
   if (start.buildingKey === ARENA_KEY) {
     const block = world.data.blocks.getDungeonBlock(ARENA_BLOCK);

@@ -13,7 +13,8 @@ test('a player reads why a door leads nowhere if its rooms cannot be loaded', as
     others: { mayEnterDungeon: async () => true },
     controller: { enterDungeon: async () => false },
   });
-  WorldRuntime.prototype.enterDungeon.call(world, {} as TownPlan, null as never);
+  const way = { position: [0, 0, 0], yaw: 0 };
+  WorldRuntime.prototype.enterDungeon.call(world, {} as TownPlan, way as never);
   await new Promise((resolve) => setTimeout(resolve));
   stop();
   expect(told).toEqual([t('travel.noLand')]);

@@ -37,7 +37,7 @@ import { BodyWardrobe } from '../scenes/people/bodyWardrobe';
 import { WornFigures } from '../scenes/people/wornFigure';
 import type { BuildingSite, SceneHost } from '../scenes/scene';
 import { SceneArt } from '../scenes/sceneArt';
-import { SceneController } from '../scenes/sceneController';
+import { beforeDoor, SceneController } from '../scenes/sceneController';
 import { Stage } from '../scenes/stage';
 import type { Found } from '../scenes/stagedGroup';
 import { type Aim, USE_REACH } from '../scenes/things';
@@ -472,8 +472,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const town = this.townHere();
     if (!town?.plan.location.dungeon) return false;
     await this.until(() => town.dungeonWay !== null || town.isWhole);
-    const way: Arrival = town.dungeonWay ?? { position: [...this.body.pos], yaw: this.control.camera.yaw };
-    return this.controller.enterDungeon(town.plan.location, way);
+    const outside: Arrival = town.dungeonWay
+      ? beforeDoor(town.dungeonWay)
+      : { position: [...this.body.pos], yaw: this.control.camera.yaw };
+    return this.controller.enterDungeon(town.plan.location, outside);
   }
 
   /** Name of the building and place that the player is in. */
@@ -718,7 +720,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const closed = this.doors.refusal(site);
     const refusal = closed && this.doors.breakIn(site, closed);
     if (refusal) hudText(refusal.why);
-    else void goIn(this.controller.enterInterior(site, way));
+    else void goIn(this.controller.enterInterior(site, beforeDoor(way)));
   }
 
   dungeonName(location: LocationRecord): string {
@@ -738,13 +740,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (!closed || !this.mayLeave()) return;
     const refusal = this.doors.breakIn(site, closed, work);
     if (refusal) hudText(refusal.why);
-    else void goIn(this.controller.enterInterior(site, way));
+    else void goIn(this.controller.enterInterior(site, beforeDoor(way)));
   }
 
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
     if (!this.mayLeave()) return;
     void this.others.mayEnterDungeon(plan.location).then((may) => {
-      if (may) void goIn(this.controller.enterDungeon(plan.location, way));
+      if (may) void goIn(this.controller.enterDungeon(plan.location, beforeDoor(way)));
     });
   }
 

@@ -13,6 +13,7 @@ import type { BillboardBatch } from '../../render/types';
 import { holeOn, holePlan } from '../../scenes/dungeon/holePlan';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Arrival, InnerScene } from '../../scenes/innerScene';
+import { beforeDoor } from '../../scenes/sceneController';
 import type { Thing } from '../../scenes/things';
 import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -169,7 +170,7 @@ export class BlueHoles {
   async #enter(pixel: MapPixel): Promise<void> {
     const hole = this.#hole;
     if (!hole) return;
-    const outside: Arrival = { position: [...this.#bed(hole)], yaw: this.world.control.camera.yaw };
+    const outside = beforeDoor({ position: this.#bed(hole), yaw: this.world.control.camera.yaw });
     if (!(await enterBlueHole(this.world, pixel, outside))) hudText(t('sea.hole.shut'));
   }
 
