@@ -4,7 +4,9 @@ import type { MapsFile } from '../assets/classic/mapsFile';
 import { mapPixelOf } from '../assets/classic/mapTable';
 import type { LocationRecord } from '../assets/records';
 import { GROUND } from '../core/codes/ground';
+import { BUILDING } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TILES_PER_BLOCK, type Vec3 } from '../core/units';
+import { ARENA_KEY } from '../scenes/arena/arenaPlan';
 import { placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
@@ -68,11 +70,25 @@ export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
 /**
  * At the door of the town's first building of this type, facing the street. Without one: outside the town.
  */
-export function beforeBuilding(data: WorldData, pixel: MapPixel, type: number): Landing {
+export const beforeBuilding = (data: WorldData, pixel: MapPixel, type: number): Landing =>
+  atDoor(data, pixel, (_, itsType) => itsType === type);
+
+/** The same for one building, by its key. For an arena, this is the hall above it. */
+export const beforeHouse = (data: WorldData, pixel: MapPixel, key: number): Landing =>
+  key === ARENA_KEY
+    ? beforeBuilding(data, pixel, BUILDING.Town4)
+    : atDoor(data, pixel, (building) => building === key);
+
+function atDoor(
+  data: WorldData,
+  pixel: MapPixel,
+  isWanted: (key: number, type: number | undefined) => boolean,
+): Landing {
   const town = townOn(data, pixel);
   const places = town && placesOf(town);
   const door =
-    places && [...places.doors.values()].find(({ building }) => places.types.get(building) === type);
+    places &&
+    [...places.doors.values()].find(({ building }) => isWanted(building, places.types.get(building)));
   return door ? { pixel, outside: [door.x, 0, door.z], yaw: door.yaw } : beforeTown(data, pixel);
 }
 

@@ -5,7 +5,7 @@ import { pixelOf } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestSite, Whereabouts } from '../../quests/questHost';
 import { questRespawn } from '../character/respawn';
-import { inMiddle } from '../landings';
+import { beforeHouse, inMiddle } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestSites } from './questSites';
 import { questSpots } from './questSpots';
@@ -54,7 +54,8 @@ export class QuestTravels {
     const site = at && world.data.maps.getLocation(at.region, at.location);
     if (siteType === 'Dungeon' && marker === null && site) return questRespawn(world, site);
     const { bootDungeon } = await import('../bootDungeon');
-    return world.moveTo(inMiddle(pixel), async () => {
+    const landing = siteType === 'Building' ? beforeHouse(world.data, pixel, buildingKey) : inMiddle(pixel);
+    return world.moveTo(landing, async () => {
       if (siteType === 'Town') return;
       await bootDungeon(world, {
         pixel,
@@ -64,7 +65,7 @@ export class QuestTravels {
           const numbered = spots.find(({ what }) => what.value === marker);
           return numbered ?? (marker === null ? undefined : spots[marker]) ?? scene.arrival(0);
         },
-        outsideYaw: 0,
+        outsideYaw: landing.yaw,
       });
     });
   }

@@ -1,7 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { BUILDING } from '../../../core/codes/places';
 import { Emitter } from '../../../core/emitter';
+import { MAP_PIXEL_METRES, TOWN_BLOCK_METRES } from '../../../core/units';
+import { buildingKey } from '../../../land/places/buildingKey';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { type MessageBoxRequest, onHudText, registerPresenter } from '../../../ui/notify';
+import type { Landing } from '../../landings';
 import { testWorld } from '../../testWorld';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import { Journeys } from './journeys';
@@ -81,4 +85,43 @@ test('a leader is asked once about a friend who does not answer', async () => {
   boxes[0]!.answer(1);
   expect(await hasGone).toBe(true);
   expect(sent).toEqual(['journeyCalled', true]);
+});
+
+test('who travels to a friend in an inn comes out at its door, not outside the town', async () => {
+  const house = (buildingType: number, x: number) => ({
+    position: [x, 0, 40],
+    yaw: 0,
+    data: { buildingType, factionId: 0 },
+    exterior: { portals: [{ to: 'interior', position: [0, 0, 5], yaw: 0 }] },
+  });
+  const block = {
+    buildings: [house(BUILDING.House1, 20), house(BUILDING.Tavern, 60)],
+    scenery: { doors: [] },
+    fldHeader: { groundData: new Uint8Array() },
+  };
+  const town = { exterior: { exteriorData: { width: 1, height: 1, blockNames: ['INN'] } } };
+  const moveTo = vi.fn(async (_landing: Landing) => {});
+  const world = testWorld({
+    moveTo,
+    streamer: { current: { x: 0, y: 0 } },
+    controller: { mode: 'dungeon', scene: { location: { mapTableData: { mapId: 7 } } } },
+    data: { maps: { placeOn: () => town as never }, blocksOf: () => () => block as never },
+    mayLeave: () => true,
+  });
+  world.combat.inBattle = () => false;
+  const spot = { p: `house.7.${buildingKey(0, 0, 1)}`, c: [10, 0, 10] };
+  const journeys = new Journeys(
+    world,
+    { line: { on: () => {}, peerLeft: new Emitter() }, nameOf: () => 'Ben' } as unknown as Deps[1],
+    { around: () => [], newsOf: () => ({ spot, place: '' }) } as unknown as Deps[2],
+    {} as Deps[3],
+    { owner: null },
+    {} as PlayerMaps,
+    {} as Deps[6],
+    () => 'dungeon.7',
+  );
+  await journeys.travelToMate('ben');
+  const [x, , z] = moveTo.mock.lastCall![0].outside;
+  const corner = (MAP_PIXEL_METRES - TOWN_BLOCK_METRES) / 2;
+  expect(Math.hypot(x - corner - 60, z - corner - 45)).toBeLessThan(2);
 });

@@ -15,7 +15,7 @@ import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
 import { partyTravelConfirmLines } from '../../../ui/online/partyJourney';
-import { beforeTown, type Destination, journeyEnd } from '../../landings';
+import { beforeHouse, type Destination, journeyEnd } from '../../landings';
 import { planFromHere } from '../../travel/journeyTime';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -285,14 +285,17 @@ export class Journeys {
       ];
       return { landing: { pixel, outside: [east, up, north - STEPS_APART_M], yaw: 0 } };
     }
+    const buildingKey = room ? buildingKeyOf(room) : 0;
+    // They come out by the same door.
+    const landing = beforeHouse(world.data, pixel, buildingKey);
     const onward = async () => {
       if (!room || room.kind === 'party') return;
       const { bootDungeon } = await import('../../bootDungeon');
       instances.owner = room.kind === 'instance' ? room.owner : null;
       const arrive = (scene: InnerScene) => scene.arrival(0);
-      await bootDungeon(world, { pixel, buildingKey: buildingKeyOf(room), arrive, outsideYaw: 0 });
+      await bootDungeon(world, { pixel, buildingKey, arrive, outsideYaw: landing.yaw });
     };
-    return { landing: beforeTown(world.data, pixel), onward };
+    return { landing, onward };
   }
 
   // --- The chat command
