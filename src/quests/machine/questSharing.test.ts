@@ -269,6 +269,30 @@ _ambush_ task:
     expect(ben.game.spawns).toHaveLength(2);
   });
 
+  it.each(['ann', 'ben'])('sends away the friend who has spoken, if the clock of %s is first', (first) => {
+    const { ann, ben, quest, meet } = friends(`Clock _soon_ 00:01
+
+variable _soon_
+
+_word_ task:
+	clicked npc _friend_
+	start timer _soon_
+
+_away_ task:
+	when _soon_
+	teleport pc to _cave_
+`);
+    ann.click('_friend');
+    meet();
+    for (const { game, engine } of first === 'ann' ? [ann, ben] : [ben, ann]) {
+      game.minutes++;
+      engine.passTime();
+      meet();
+    }
+    const cave = quest.getPlace('_cave')!.siteDetails.mapId;
+    expect([ann.game.place.mapId === cave, ben.game.place.mapId === cave]).toEqual([true, false]);
+  });
+
   it('refuses people and places that do not fit the script', () => {
     const { bens, offer } = friends();
     const { setUp, news } = offer;

@@ -6,7 +6,7 @@ import type { QuestText } from '../questHost';
 import type { QuestDefinition } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import { type AnyFields, Line } from '../statements/line';
-import type { Evaluation } from '../statements/operands';
+import { termsOf } from '../statements/operands';
 import { statementType } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
@@ -153,14 +153,11 @@ function takesConditions(
     const other = quest.tasks.get(symbol);
     return known.has(symbol) || (other !== undefined && (other.flag >= 0 || other.conditions.length > 0));
   };
-  const terms = task.conditions.flatMap(({ typeName, fields }) =>
-    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
-  );
   return (
     !task.triggered &&
     task.work.length === saved.length &&
     task.work.every(isAsBefore) &&
-    terms.every(({ task: symbol }) => canBeSet(symbol))
+    termsOf(task).every(({ task: symbol }) => canBeSet(symbol))
   );
 }
 

@@ -3,7 +3,7 @@
 import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, waitAt } from '../machine/whereabouts';
-import type { Evaluation } from './operands';
+import { termsOf } from './operands';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
@@ -22,9 +22,6 @@ const STARTS = ['PickOneOf', 'StartTask', 'SetVar'];
 
 /** The tasks that must be set for this one, and those that have started it. */
 function causesOf(quest: Quest, task: QuestTask): ReadonlySet<string> {
-  const needed = task.conditions.flatMap(({ typeName, fields }) =>
-    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
-  );
   const causes = new Set([task.symbol]);
   // A set also visits what is added meanwhile.
   for (const symbol of causes)
@@ -33,7 +30,7 @@ function causesOf(quest: Quest, task: QuestTask): ReadonlySet<string> {
         isComplete && STARTS.includes(typeName) && [fields['task'], fields['tasks']].flat().includes(symbol);
       if (other.work.some(hasStarted)) causes.add(other.symbol);
     }
-  for (const { op, task: symbol } of needed) if (!op.endsWith('not')) causes.add(symbol);
+  for (const { op, task: symbol } of termsOf(task)) if (!op.endsWith('not')) causes.add(symbol);
   return causes;
 }
 

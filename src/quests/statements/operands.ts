@@ -21,6 +21,14 @@ interface Operand<T> {
   readonly absent: T;
 }
 
+/** The terms of a task's `when` lines. */
+export const termsOf = (task: {
+  readonly conditions: readonly { readonly typeName: string; readonly fields: object }[];
+}): readonly Evaluation[] =>
+  task.conditions.flatMap(({ typeName, fields }) =>
+    typeName === 'When' ? (fields as { readonly expression: readonly Evaluation[] }).expression : [],
+  );
+
 const SYMBOL = '[\\w.-]+';
 
 const symbol = (kind: OperandKind): Operand<string> => ({

@@ -3,6 +3,7 @@
 import { wasGainedBefore } from '../machine/gains';
 import type { Quest } from '../machine/quest';
 import { factionNamed } from '../machine/standing';
+import { termsOf } from './operands';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 function playSound(
@@ -19,6 +20,27 @@ function playSound(
   quest.host.playSound(id);
   memory['next'] = now + Math.max(minutes, 1);
   return times === 0 || --memory['left'] > 0;
+}
+
+/**
+ * Whether a line that concerns one of several friends is for this player: the one whose deed has set its task, or started
+ * the clock for which the task waits. That clock runs in each game, and may run out in a friend's first.
+ */
+function isMeant(quest: Quest, action: QuestAction): boolean {
+  const { together } = quest;
+  if (!together) return true;
+  const task = quest.taskOf(action);
+  const waitsFor = task && termsOf(task).map((term) => term.task);
+  const starter = [...quest.tasks.values()].find(({ work }) =>
+    work.some(
+      ({ typeName, fields }) =>
+        typeName === 'StartStopTimer' &&
+        fields['order'] === 'start' &&
+        waitsFor?.includes(`${fields['clock']}`),
+    ),
+  );
+  // Lines of a friend are complete before they run here.
+  return starter ? together.parts[`task ${starter.symbol}`]?.by === together.self : !action.isComplete;
 }
 
 export const WORLD: readonly StatementType[] = [
@@ -73,9 +95,10 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('TeleportPc', ['teleport pc to {place}', 'transfer pc inside {place} marker {marker}'], {
     role: 'action',
-    run({ place, marker }, quest) {
+    forEach: true,
+    run({ place, marker }, quest, action) {
       const site = quest.getPlace(place)?.siteDetails;
-      if (!site) return false;
+      if (!site || !isMeant(quest, action)) return false;
       // A prisoner is not moved: the quest waits for the release.
       if (quest.host.isHeld()) return true;
       quest.commons.defer(() => quest.host.moveTo(site, marker < 0 ? null : marker));
