@@ -85,18 +85,18 @@ export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   );
 }
 
-/** Whether the player has killed whom they were sent to kill, and only has to tell somebody. */
+/** Whether the player has killed whom they were sent to kill, and only has to report it. */
 export function onlyReportIsLeft(quest: Quest): boolean {
   const waitsFor = (symbol: string, event: string) =>
     quest.getTask(symbol)?.conditions.some(({ typeName }) => typeName === event) === true;
-  const isMet = ({ op, task }: Evaluation) => quest.isSet(task) !== op.endsWith('not');
+  const isMet = ({ op, task }: Evaluation) =>
+    op.endsWith('not') ? !quest.isSet(task) : quest.isSet(task) || waitsFor(task, 'ClickedNpc');
   return [...quest.tasks.values()].some(
     (reward) =>
       reward.work.some(({ typeName }) => SUCCESS.includes(typeName)) &&
       linesOf(reward).some(
         (terms) =>
-          terms.some(({ task }) => quest.isSet(task) && waitsFor(task, 'KilledFoe')) &&
-          terms.every((term) => isMet(term) || waitsFor(term.task, 'ClickedNpc')),
+          terms.some(({ task }) => quest.isSet(task) && waitsFor(task, 'KilledFoe')) && terms.every(isMet),
       ),
   );
 }

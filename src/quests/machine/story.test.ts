@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { nextStep } from '../journal/nextStep';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
 import { questRumour } from '../talk/topics';
@@ -95,9 +96,10 @@ it('people tell how a quest ended, also in the regions where its people live', (
 });
 
 it.each([
-  ['lives on in the rumours if the player did not kill it', false, '1005', '1006', '1009'],
-  ['is dead in the rumours, too, whether or not its killer comes back in time', true, '1007', '1007', '1008'],
-])('a foe %s', (_, isKilled, before, after, greeting) => {
+  ['lives on in rumours if the player did not kill it', '', '1005', '1006', '1009'],
+  ['is dead in rumours, whether or not the player comes back in time', 'k', '1007', '1007', '1008'],
+  ['that is dead is no success if the player has woken the sleeper', 'kw', '1005', '1006', '1009'],
+])('a foe %s', (_, deeds, before, after, greeting) => {
   const logic = `
 	start timer _limit_
 
@@ -110,13 +112,17 @@ _dead_ task:
 _click_ task:
 	clicked npc _giver_
 
+_woken_ task:
+	clicked npc _friend_
+
 _paid_ task:
-	when _click_ and _dead_
+	when _click_ and _dead_ and not _woken_
 	give pc _gold_
 	end quest
 `;
   const play = start(logic, { people: `${PEOPLE}Clock _limit_ 1.00:00\n` });
-  if (isKilled) play.kill();
+  if (deeds.includes('k')) play.kill();
+  if (deeds.includes('w')) play.click('_friend');
   expect(questRumour(play.engine, 'Vidadadi')?.lines[0]?.text).toBe(before);
   play.wait(25);
   const [ended] = play.engine.ended;
@@ -132,6 +138,17 @@ it('a person hidden by one quest stays at home while another quest waits for the
   expect([isFromHome(npc, [hides]), isFromHome(npc, [hides, waits.quest])]).toEqual([true, false]);
   waits.click('_queen');
   expect(isFromHome(npc, [hides, waits.quest])).toBe(true);
+});
+
+it.each([
+  ['leads to a court', '', 'speak'],
+  ['does not lead to somebody who is hidden', 'hide npc _queen_\n', undefined],
+])('the quest hint %s', (_, logic, deed) => {
+  const people = 'Person _queen_ named Mynisera atHome\n';
+  const { quest } = start(`${logic}\n_paid_ task:\nwhen Mynisera is available\ngive pc nothing\n`, {
+    people,
+  });
+  expect(nextStep(quest)?.deed).toBe(deed);
 });
 
 it('a person whom two quests have put into two houses gets only what belongs to the house', () => {
@@ -215,6 +232,8 @@ _asks_ task:
   };
   engine.tearDown(call()!);
   expect(call()).toBeUndefined();
+  // The story itself cannot: it would wait in vain for what the court has already offered.
+  expect(restartQuest(engine, engine.running('S0000999')!.uid).ok).toBe(false);
   expect(restartQuest(engine, engine.ended[0]!.uid).ok).toBe(true);
   expect(engine.running('S0000003')).toBeUndefined();
   expect(beginsAgain(engine.ended[0]!, engine.ended)).toBe(false);
