@@ -100,7 +100,7 @@ class Search {
     const kept = goal ? null : this.#nearest((task) => this.#isKeeping(task));
     const onward = goal ?? kept ?? (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
-    // What the player keeps once the time has run out asks for nothing before that.
+    // Something that the player may keep after the deadline gives them nothing to do before it.
     const isOpen = onward === null || (onward === kept && kept.steps.every(({ deed }) => deed === 'wait'));
     return (isOpen && !isElsewhere ? this.#nextEntry() : null) ?? onward;
   }

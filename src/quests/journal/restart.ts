@@ -94,13 +94,10 @@ export function restartQuest(
   return { ok: true, quest: engine.startQuestImmediate(quest) };
 }
 
-function questorOf(quest: Quest) {
-  for (const person of quest.resources.values()) {
-    if (person.kind !== 'Person' || person.npc !== quest.questor || person.npc === '') continue;
-    const { npc, name, sex, faction, home, looks } = person;
-    // The player may be far from them.
-    const site = home && { ...home, daysAway: quest.host.daysTo(home) };
-    return { npc, name, sex, faction, site, ...(looks ? { looks } : {}) };
-  }
-  return null;
+function questorOf({ giver, host }: Quest) {
+  if (!giver) return null;
+  const { npc, name, sex, faction, home, looks } = giver;
+  // The player may be far from them.
+  const site = home && { ...home, daysAway: host.daysTo(home) };
+  return { npc, name, sex, faction, site, ...(looks ? { looks } : {}) };
 }

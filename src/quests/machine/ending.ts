@@ -204,15 +204,12 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     }
     if (won && row?.membership === 'P') host.joinGuild(row.group);
   }
-  // Those who are dead do not live on in rumours because the player came back too late.
+  // The dead stay dead in rumours, even if the player came back too late.
   const isDone = won || onlyReportIsLeft(quest);
   // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
     isDone || (outcome === 'over' && quest.hasText(well)) ? well : ill;
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
-  const giver = [...quest.resources.values()].find(
-    (one) => one.kind === 'Person' && one.npc === quest.questor,
-  );
   // Events that were never in the journal are not listed.
   if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
   return {
@@ -224,7 +221,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     verdict: verdictOf(quest, outcome),
     pages: [...quest.pages.values()].map(paragraphsOf),
     questor: quest.questor,
-    ...(giver?.kind === 'Person' ? { giver: giver.name } : {}),
+    ...(quest.giver ? { giver: quest.giver.name } : {}),
     endedAt: quest.commons.time,
     regionName: quest.regionName,
     regions: regionsOf(quest),

@@ -187,15 +187,10 @@ export class QuestEngine implements QuestCommons {
 
   /** Whether only the people of a running quest may be in a building. Not while a quest giver waits there. */
   empties(mapId: number, buildingKey: number): boolean {
-    const waitsHere = ({ questor, resources }: Quest) =>
-      [...resources.values()].some(
-        (one) =>
-          one.kind === 'Person' &&
-          one.npc === questor &&
-          one.home?.siteType === 'Building' &&
-          one.home.mapId === mapId &&
-          one.home.buildingKey === buildingKey,
-      );
+    const waitsHere = ({ giver }: Quest) =>
+      giver?.home?.siteType === 'Building' &&
+      giver.home.mapId === mapId &&
+      giver.home.buildingKey === buildingKey;
     if ([...this.quests.values()].some(waitsHere)) return false;
     for (const { declarations, resources } of this.quests.values()) {
       for (const place of resources.values()) {

@@ -73,7 +73,7 @@ const clanOfPeople: Code = (quest) => {
   return '';
 };
 
-/** That of the giver's temple. Elsewhere people of one quest speak of the same god. */
+/** The god of the giver's temple. In other quests a random one, the same in all texts. */
 const godOfQuest = ({ host, resources, strangers }: Told): string => {
   const giver = [...resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
   const temple = giver?.kind === 'Person' ? factionOf(giver.faction) : undefined;

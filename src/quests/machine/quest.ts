@@ -317,6 +317,13 @@ export class Quest {
     if (this.questor === '') this.questor = person.npc;
   }
 
+  /** The person who offered it. */
+  get giver(): PersonResource | undefined {
+    for (const one of this.resources.values())
+      if (one.kind === 'Person' && one.npc !== '' && one.npc === this.questor) return one;
+    return undefined;
+  }
+
   /** Whether the player has accepted the quest. Some scripts name the questor first and show the offer themselves. */
   get wasAccepted(): boolean {
     if (!this.hasLine((typeName) => typeName === 'AddAsQuestor')) return true;

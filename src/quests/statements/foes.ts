@@ -23,7 +23,7 @@ const STARTS = ['PickOneOf', 'StartTask', 'SetVar'];
 /** The tasks that must be set for this one, and those that have started it. */
 function causesOf(quest: Quest, task: QuestTask): ReadonlySet<string> {
   const causes = new Set([task.symbol]);
-  // A set also visits what is added meanwhile.
+  // The loop also reaches what it adds.
   for (const symbol of causes)
     for (const other of quest.tasks.values()) {
       const hasStarted = ({ typeName, fields, isComplete }: QuestAction) =>
@@ -66,12 +66,8 @@ interface Spawner {
 /** Whether an endless spawner is paused: if its task has `when` conditions and none of them holds. */
 export function isResting(quest: Quest, action: QuestAction): boolean {
   if (action.fields['times'] !== 0) return false;
-  for (const { work, conditions } of quest.tasks.values()) {
-    if (!work.includes(action)) continue;
-    const whens = conditions.filter(({ typeName }) => typeName === 'When');
-    return whens.length > 0 && !whens.some((when) => when.type.body.holds?.(when.fields, quest, when));
-  }
-  return false;
+  const whens = quest.taskOf(action)?.conditions.filter(({ typeName }) => typeName === 'When') ?? [];
+  return whens.length > 0 && !whens.some((when) => when.type.body.holds?.(when.fields, quest, when));
 }
 
 function runSpawner(

@@ -23,7 +23,7 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
     for (const { symbol, anyInfo } of quest.definition.resources) {
       const resource = quest.resources.get(symbol);
       if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
-      // Nobody tells any more where the dead spend their evenings.
+      // The texts speak of the living: where they are, what they do in the evening.
       if (wasKilled(quest, symbol)) continue;
       if (resource?.kind === 'Person') {
         topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
@@ -72,7 +72,7 @@ export function answerTopic(
 const [RUMOURS_DURING, RUMOURS_AFTER] = [1005, 1007];
 
 /**
- * What has happened since replaces the rumours of a quest's beginning. A death is known in town before its giver has paid
+ * What has happened since replaces the rumours of a quest's beginning. People know of a death before the player is paid
  * for it.
  */
 function rumourMessages(quest: Quest): readonly number[] {

@@ -7,7 +7,7 @@ import { nextStep } from '../../quests/journal/nextStep';
 import { onlyReportIsLeft } from '../../quests/journal/taskAnalysis';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
-import type { PersonResource, QuestResource } from '../../quests/machine/resources';
+import type { QuestResource } from '../../quests/machine/resources';
 import { isStory } from '../../quests/script/definition';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -39,11 +39,6 @@ function goesOnWithout(quest: Quest, symbol: string): boolean {
   clock.endsAt = null;
   return true;
 }
-
-const giverOf = ({ questor, resources }: Quest): PersonResource | undefined =>
-  [...resources.values()].find((one) => one.kind === 'Person' && one.npc === questor) as
-    | PersonResource
-    | undefined;
 
 export class QuestCompany {
   constructor(
@@ -105,8 +100,8 @@ export class QuestCompany {
   slain({ seed }: Pick<Resident, 'seed'>): void {
     const { mapId } = this.engine.host.whereabouts();
     for (const quest of [...this.engine.quests.values()]) {
-      const id = readTownId(quest.questor);
-      const giver = giverOf(quest);
+      const { questor, giver } = quest;
+      const id = readTownId(questor);
       if (!giver || id?.town !== mapId || id.seed !== seed) continue;
       const hadGoal = nextStep(quest) !== null;
       giver.destroyed = true;
@@ -120,8 +115,8 @@ export class QuestCompany {
    */
   async rememberGiver(quest: Quest, outcome: 'won' | 'lost'): Promise<void> {
     const { data, living } = this.world;
-    const id = readTownId(quest.questor);
-    const giver = giverOf(quest);
+    const { questor, giver } = quest;
+    const id = readTownId(questor);
     if (!id || !giver) return;
     const { town, seed } = id;
     if (!giver.destroyed) {

@@ -174,8 +174,8 @@ export class QuestSites {
   }
 
   /**
-   * Places within reach in random order, then all others, the nearest first. No errand leads to a dungeon of the main story
-   * if there is another.
+   * Places within reach in random order, then all others, the nearest first. Of those within reach, dungeons of the main
+   * story come last.
    */
   #byPreference(places: readonly LocationRecord[], { kind, random }: SiteQuery): LocationRecord[] {
     return places

@@ -15,13 +15,8 @@ export function readTownId(npc: string): { town: number; building: number; seed:
 }
 
 /** Hidden, dead, or moved by the quest. */
-function hasLeft({ questor, resources }: Quest): boolean {
-  for (const person of resources.values()) {
-    if (person.kind !== 'Person' || person.npc !== questor) continue;
-    return person.hidden || person.destroyed || (person.at !== null && person.at !== 'home');
-  }
-  return false;
-}
+const hasLeft = ({ giver }: Quest): boolean =>
+  giver !== undefined && (giver.hidden || giver.destroyed || (giver.at !== null && giver.at !== 'home'));
 
 export class WaitingGivers {
   #known = '';
