@@ -77,7 +77,7 @@ export class PlayerFighter implements Noticeable {
     if (this.isSpectator || this.#hidden > 0) this.seen = this.heard = 0;
   }
 
-  /** Foes do not notice the player for so many seconds. */
+  /** Foes do not notice the player for `seconds`. */
   hide(seconds: number): void {
     this.#hidden = seconds;
     this.seen = this.heard = 0;

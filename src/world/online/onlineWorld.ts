@@ -590,7 +590,7 @@ export class OnlineWorld {
     const { client } = this;
     this.#mayLackDeals ||= client.status === 'reconnecting';
     this.#chat.showState(statusLine(client));
-    // Another device plays the character, or the session has ended: this one must not overwrite its saves.
+    // Another device plays the character: this one must not overwrite its saves.
     if (client.trouble === 'seat') this.#endSession(t('net.rarezi.seat'));
     else if (client.trouble === 'auth') {
       // Stays on this device until the player has signed in again.

@@ -42,7 +42,7 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 const POSE_TOLERANCE_M = 40;
 /** Limit of foes that a player can create here, remains included. The host of a dungeon has all who live there. */
 const MAX_FOES_OF_PLAYER = 60;
-/** More sites with people are never near. */
+/** Limit of sites whose reports are stored: far more than are ever near a player. */
 const MAX_SITES = 50;
 /** Milliseconds after creating a camp in which another game can still claim it. */
 const CLAIM_MS = 5000;
