@@ -8,7 +8,7 @@ import { addEffect } from '../../../rules/magic/activeEffects';
 import { effectType } from '../../../rules/magic/effects';
 import { soulIn } from '../../../rules/magic/soulVessels';
 import { spellOf } from '../../../rules/magic/spells';
-import { twoGames } from './testGames';
+import { type TestGame, twoGames } from './testGames';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -158,24 +158,48 @@ test('all people of a camp are controlled by one game', async () => {
   expect(ben.stage.foes.map(({ ai }) => ai.isPuppet)).toEqual([true, true, true]);
 });
 
-test.each([
-  { owner: 'camp', site: 'wild:5,5' },
-  { owner: 'breach', site: '5:5,5', key: 'breach:5:5,5/lord' },
-] as const)('the dead of a $owner do not rise when a friend arrives', async (entry) => {
+const CAMP = { owner: 'camp', site: 'wild:5,5' } as const;
+const BREACH = { owner: 'breach', site: '5:5,5', key: 'breach:5:5,5/lord' } as const;
+
+const addTo = ({ stage }: TestGame, entry: typeof CAMP | typeof BREACH) =>
+  stage.add(createFoe(FOE.Rogue, 3), { feet: [0, 0, 20], yaw: 0, ...entry });
+
+test.each([CAMP, BREACH])('the dead of a $owner do not rise when a friend arrives', async (entry) => {
   const { ann, ben, pass } = twoGames();
-  const arrive = ({ stage }: typeof ann) =>
-    stage.add(createFoe(FOE.Rogue, 3), { feet: [0, 0, 20], yaw: 0, ...entry });
   ann.player.feet[2] = ben.player.feet[2] = -40;
-  ann.stage.setDead(arrive(ann), true);
+  ann.stage.setDead(addTo(ann, entry), true);
   await pass(10);
-  arrive(ben);
+  addTo(ben, entry);
   await pass(15);
-  const living = ({ stage }: typeof ann) => stage.foes.filter(({ dead }) => !dead).length;
+  const living = ({ stage }: TestGame) => stage.foes.filter(({ dead }) => !dead).length;
   expect([living(ann), living(ben), ben.world.combat.isPeopledByOthers.first(entry.site)]).toEqual([
     0,
     0,
     true,
   ]);
+});
+
+test.each([
+  ['far away', CAMP],
+  ['far away', BREACH],
+  ['not connected', CAMP],
+  ['not connected', BREACH],
+] as const)('the dead do not rise when a player who was %s returns (%o)', async (away, entry) => {
+  const { ann, ben, pass } = twoGames();
+  const isFar = away === 'far away';
+  ann.player.feet[2] = ben.player.feet[2] = -40;
+  addTo(ann, entry);
+  await pass(8);
+  if (isFar) ann.player.feet[2] = -250;
+  else for (const game of [ann, ben]) game.part();
+  await pass(14);
+  for (const foe of ben.stage.foes) ben.stage.kill(foe, ben.player);
+  await pass(5);
+  ann.player.feet[2] = -40;
+  if (!isFar) for (const game of [ann, ben]) game.rejoin();
+  if (!isFar) ann.client.welcomed.emit();
+  await pass(15);
+  expect([ann, ben].map(({ stage }) => stage.foes.map(({ dead }) => dead))).toEqual([[true], [true]]);
 });
 
 test('without a connection each game controls all foes that it shows', async () => {
@@ -199,19 +223,6 @@ test('after a long loss of the connection both players fight the same foe again'
   while (ben.stage.hit(ben.player, puppet.ai, { weapon: null }) === 0);
   await pass(1);
   expect(foe.entity.health).toBeLessThan(foe.entity.maxHealth);
-});
-
-test('a foe that a friend has killed meanwhile is dead when its player comes back', async () => {
-  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
-  ann.part();
-  ben.part();
-  await pass(8);
-  ben.stage.kill(puppet, ben.player);
-  ann.rejoin();
-  ben.rejoin();
-  ann.client.welcomed.emit();
-  await pass(8);
-  expect([foe.dead, puppet.dead]).toEqual([true, true]);
 });
 
 test('guards who hunt one player, and are seen by that player alone, leave friends in peace', async () => {

@@ -314,7 +314,7 @@ export class SharedFights {
   }
 
   #sendFoes(stage: FightStage, puppets: Puppets, now: number): void {
-    const { client, world } = this;
+    const { client } = this;
     const all = this.#isPeopled && now - this.#sentAllAt > FULL_UPDATE_INTERVAL_MS;
     if (all) this.#sentAllAt = now;
     const rows: UnknownRecord[] = [];
@@ -322,7 +322,7 @@ export class SharedFights {
     for (const foe of stage.foes) {
       if (!this.#controls(foe, puppets)) continue;
       const isHosted = this.#isHosted(foe);
-      if (!isHosted && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
+      if (!isHosted && this.#isFar(foe)) continue;
       const row = foeStateOf(foe, this.#nameOf(foe), this.#corner, {
         after: this.#idOf(foe.ai.target),
         held: this.#isHeld(foe, now),
@@ -407,9 +407,14 @@ export class SharedFights {
       (this.#inDungeon ? MAX_ABOVE_IN_DUNGEONS : MAX_ABOVE_OUTSIDE);
     for (const news of told) {
       if (!isHosts && !this.#mayControl(stage, puppets, from, news, now)) {
-        const foe = this.#killedMeanwhile(from, news, now);
-        if (foe) puppets.place(from, { ...news, name: foe.key }, corner, now);
-        continue;
+        const own = this.#takenOver(from, news, now);
+        if (!own) continue;
+        if (news.health === 0) {
+          puppets.place(from, { ...news, name: own.key }, corner, now);
+          continue;
+        }
+        // It is added again as the other player has it.
+        puppets.remove(own);
       }
       if (news.site !== '') this.#noteSite(news.site, now);
       puppets.place(from, limitLevel(news, level), corner, now);
@@ -444,14 +449,15 @@ export class SharedFights {
   }
 
   /**
-   * This game's foe, if another player took it over and killed it while this player was away. Only after the return:
-   * at other times nobody else can tell that it is dead.
+   * The foe that this game has created, if another player controls it now: this one is too far away to do so. Who comes
+   * back takes it again, unless it has died meanwhile.
    */
-  #killedMeanwhile(from: string, news: FoeState, now: number): Foe | null {
+  #takenOver(from: string, news: FoeState, now: number): Foe | null {
     const { name, health, held } = news;
+    const own = this.#isBeside(from, news) ? this.#foeNamed(name) : null;
+    if (!own || own.key === name) return null;
     const isBack = now - this.#welcomedAt < ABANDONED_AFTER_MS;
-    const foe = isBack && health === 0 && held && this.#isBeside(from, news) ? this.#foeNamed(name) : null;
-    return foe && foe.key !== name ? foe : null;
+    return this.#isFar(own) || (isBack && held && health === 0) ? own : null;
   }
 
   /** A player can only send foes near them. */
@@ -460,10 +466,15 @@ export class SharedFights {
     return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < SEND_RANGE_M + POSE_TOLERANCE_M : false;
   }
 
+  /** Too far away to be sent. Players near it take it over. */
+  #isFar({ feet }: Foe): boolean {
+    return flatDistance(feet, this.world.body.pos) > SEND_RANGE_M;
+  }
+
   /** Whether the foe has been controlled here for a while, so that nobody can claim it any more. */
   #isHeld(foe: Foe, now: number): boolean {
     const since = Math.max(this.#ownSince.get(foe) ?? now, this.#welcomedAt);
-    return now - since > CLAIM_MS;
+    return now - since > CLAIM_MS && !this.#isFar(foe);
   }
 
   /**
