@@ -143,3 +143,22 @@ test('all that is taken from a full chest reaches the host, also if messages are
   pass(10);
   expect([ann.chest.items.length, ben.items.reduce((sum, item) => sum + countOf(item), 0)]).toEqual([0, 40]);
 });
+
+test('nothing is there twice if a new host opens the chest that another player has open', () => {
+  const { players, pass, quits } = place(['ann', 'ben', 'cid'], ['Diamond', 'Dagger', 'Ruby']);
+  const [, ben, cid] = players;
+  cid.use();
+  quits('ann');
+  ben.use();
+  expect([ben.isOpen, cid.isOpen]).toEqual([true, true]);
+  cid.take(1);
+  pass(1);
+  ben.take();
+  pass(3);
+  cid.take();
+  pass(3);
+  expect([ben, cid].map(({ items }) => items.map(({ name }) => name))).toEqual([
+    ['Iron Dagger', 'Ruby'],
+    ['Diamond'],
+  ]);
+});

@@ -292,11 +292,18 @@ export class SharedChests {
     // This player has just become host: begin with the contents as they are here.
     const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
     if (pile) this.#loot.store(key, terms, pile.items);
+    // Another one may have opened it under the earlier host.
+    const opened = this.#opened?.key === key ? this.#opened : null;
+    if (opened) this.#findChanges(opened);
     const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
     this.#rememberDone(ids);
     const items = this.#loot.known(key, terms);
     // At once: the next player to open it must not find what was taken.
     if (items) this.#update(key, terms, items);
+    if (items && opened) {
+      this.#fill(opened.pile, items);
+      opened.before = items;
+    }
     this.changed.emit();
     this.client.send('chestSettled', { key, terms, ids, refused, items });
     // The change came after the container was closed: players nearby need another update.
