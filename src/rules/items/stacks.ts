@@ -8,6 +8,9 @@ const POTION = 83;
 const LAMP_OIL = 252;
 
 export const countOf = (item: ItemRecord): number => item.stackCount ?? 1;
+/** How many things there are, all of a stack counted. */
+export const countAll = (items: readonly ItemRecord[]): number =>
+  items.reduce((sum, item) => sum + countOf(item), 0);
 
 export function isStackable(item: ItemRecord): boolean {
   if (keepsCondition(item) && !isArrow(item)) return false;

@@ -19,7 +19,7 @@ import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
 import { makeArrows } from '../../rules/items/makeItem';
-import { countOf } from '../../rules/items/stacks';
+import { countAll, countOf } from '../../rules/items/stacks';
 import { isBow, weaponKind } from '../../rules/items/weapons';
 import { castRefusal } from '../../rules/magic/cast';
 import { hasUse, usesLeft } from '../../rules/magic/useItem';
@@ -174,10 +174,7 @@ export class QuickSlots implements QuickShelf {
         key: quickKeyName(slot),
       })),
       hands: [held(SLOT.RightHand), held(SLOT.LeftHand)],
-      arrows:
-        arm.drawn && isBow(arm.weapon)
-          ? { thing: arrows[0] ?? ARROW, left: arrows.reduce((sum, item) => sum + countOf(item), 0) }
-          : null,
+      arrows: arm.drawn && isBow(arm.weapon) ? { thing: arrows[0] ?? ARROW, left: countAll(arrows) } : null,
     };
   }
 

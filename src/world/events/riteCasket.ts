@@ -4,7 +4,7 @@ import { lwRng } from '../../core/maths/seed';
 import type { Vec3 } from '../../core/units';
 import type { DailyGateSite } from '../../life/events/dailyGate';
 import type { Entity } from '../../rules/entity';
-import { countOf } from '../../rules/items/stacks';
+import { countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
@@ -12,8 +12,6 @@ import { t } from '../../text/textManager';
 
 /** Metres above the ground, and the player's distance in metres at which it is filled. */
 const [HEIGHT, FILL_DISTANCE] = [0.6, 40];
-
-const thingsIn = ({ items }: ItemPile): number => items.reduce((sum, item) => sum + countOf(item), 0);
 
 export class RiteCasket {
   /** World day on which something was last taken. */
@@ -31,7 +29,7 @@ export class RiteCasket {
   update(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, finder: Entity): void {
     const key = `breach:${site.key}/casket`;
     const known = this.#pile;
-    if (known?.key === key && thingsIn(known) !== this.#itemCount) this.takenOn = site.day;
+    if (known?.key === key && countAll(known.items) !== this.#itemCount) this.takenOn = site.day;
     this.#pile = [...piles.all].find((pile) => pile.key === key) ?? null;
     if (!this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day) {
       const loot = rollLoot(
@@ -42,6 +40,6 @@ export class RiteCasket {
       const options = { key, label: t('breach.casket'), record: 1, noStore: true };
       this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }
-    if (this.#pile && this.#pile !== known) this.#itemCount = thingsIn(this.#pile);
+    if (this.#pile && this.#pile !== known) this.#itemCount = countAll(this.#pile.items);
   }
 }

@@ -2,17 +2,20 @@ import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { ItemRecord } from '../../rules/items/item';
+import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { RoadRemains } from './roadRemains';
 
 it.each([
-  { takes: 1, searched: ['wagon'] },
-  { takes: 0, searched: [] },
-])('taking $takes things and leaving at once reports $searched as searched', ({ takes, searched }) => {
+  { takes: 'a stack', left: [], searched: ['wagon'] },
+  { takes: 'a part of a stack', left: [{ ...makeByName('Arrow'), stackCount: 4 }], searched: ['wagon'] },
+  { takes: 'nothing', left: [{ ...makeByName('Arrow'), stackCount: 5 }], searched: [] },
+])('a player who takes $takes and leaves at once has searched $searched', ({ left, searched }) => {
   const piles: ItemRecord[][] = [];
   const seedPile = (items: ItemRecord[]) => {
+    items.splice(0, items.length, { ...makeByName('Arrow'), stackCount: 5 });
     piles.push(items);
     return { items };
   };
@@ -33,7 +36,7 @@ it.each([
   const told: string[] = [];
   const remains = new RoadRemains(world, fights, ({ key }) => told.push(key));
   remains.update([{ key: 'wagon', x: 10, z: 0, yaw: 0 }], [0, 0, 0]);
-  piles[0]?.splice(0, takes);
+  piles[0]?.splice(0, 1, ...left);
   remains.remove();
   expect(told).toEqual(searched);
 });

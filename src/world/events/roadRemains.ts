@@ -4,6 +4,7 @@ import { mat4 } from 'gl-matrix';
 import { lwRng } from '../../core/maths/seed';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Remains } from '../../life/roads/wayfarers';
+import { countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import type { ItemPile, ItemPiles } from '../../scenes/foes/itemPiles';
@@ -29,7 +30,7 @@ interface Wreck {
   readonly stage: Stage;
   readonly piles: ItemPiles;
   readonly pile: ItemPile;
-  /** Number of items at first. */
+  /** Number of things at first. */
   readonly laid: number;
   readonly at: MutableVec3;
   told: boolean;
@@ -98,7 +99,7 @@ export class RoadRemains {
       record: 0,
       unsaved: true,
     });
-    this.#wreck = { remains, stage, piles, pile, laid: items.length, at, told: false };
+    this.#wreck = { remains, stage, piles, pile, laid: countAll(items), at, told: false };
     stage.collider.addMesh(SOLID, positions, indices, this.#matrixOf(this.#wreck));
   }
 
@@ -125,7 +126,7 @@ export class RoadRemains {
   /** Reports the wagon as searched if something was taken. Called before it is removed and before saving. */
   reportTaken(): void {
     const wreck = this.#wreck;
-    if (wreck && wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
+    if (wreck && countAll(wreck.pile.items) < wreck.laid) this.searched(wreck.remains);
   }
 
   remove(): void {

@@ -9,6 +9,7 @@ import type { Vec3 } from '../../core/units';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
+import { countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -163,7 +164,7 @@ export class WildLife {
     }
     let laid = 0;
     const lay = (items: ItemRecord[], position: Vec3, name: string, wishes: PileWishes) => {
-      laid += items.length;
+      laid += countAll(items);
       stage.piles.seedPile(items, wild.toScene(position), {
         key: `${key}/${name}`,
         owner: key,
@@ -219,7 +220,7 @@ export class WildLife {
       for (const foe of foes) if (foe.dead) stage.remove(foe);
       return;
     }
-    const left = piles.reduce((sum, { items }) => sum + items.length, 0);
+    const left = piles.reduce((sum, { items }) => sum + countAll(items), 0);
     const isRobbed = foes.some(({ dead }) => dead) || (laid !== undefined && left !== laid);
     this.#itemCounts.delete(key);
     for (const foe of foes) stage.remove(foe);
