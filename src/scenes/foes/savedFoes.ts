@@ -45,6 +45,8 @@ export const savedScene = v.object({
         detected: flag(),
         /** Key of its target. */
         fights: text,
+        /** Key of whoever has wounded it last. They have killed it if it dies of a poison. */
+        hurtBy: text,
         stance: v.optional(v.picklist(['free', 'waits', 'yielded', 'leaves']), 'free'),
         yielded: retired,
         calmed: flag(),
@@ -130,6 +132,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Sav
       yaw: foe.yaw,
       detected: foe.ai.detected,
       fights: foe.ai.target ? keyOf(foe.ai.target) : '',
+      hurtBy: foe.hurtBy ? keyOf(foe.hurtBy) : '',
       stance: foe.stance,
       calmed: foe.ai.calmed,
       ourSide: foe.ai.ourSide,
@@ -246,6 +249,7 @@ export async function loadFoes(
   for (const { saved } of foes) {
     const target = fighters.get(saved.fights);
     const foe = stage.foes.find(({ key }) => key === saved.key);
+    if (foe) foe.hurtBy = fighters.get(saved.hurtBy) ?? null;
     if (foe && !foe.dead && target && saved.detected) foe.ai.struckBy(target, 0, stage);
   }
   for (const { at, along } of stuck)
