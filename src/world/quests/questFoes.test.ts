@@ -103,7 +103,12 @@ function foesOf(
   const handle = vi.fn();
   const getQuest = vi.fn((): unknown => found);
   const engine = { getQuest, quests: new Map(), handle } as unknown as QuestEngine;
-  const fights = { stage, removeAbsentFoes: () => {}, takeFromAbsentFoes: () => {} } as unknown as Fights;
+  const fights = {
+    stage,
+    peopled: Promise.resolve(),
+    removeAbsentFoes: () => {},
+    takeFromAbsentFoes: () => {},
+  } as unknown as Fights;
   const raidSpots = () => deck;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
   return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, state };
@@ -136,6 +141,19 @@ test('a quest that ends in the moment in which it sends a foe leaves that foe be
   foes.answers.freeFoes(ORDERS.ref.uid);
   await new Promise((done) => setTimeout(done));
   expect(stage.foes.map(({ owner }) => owner)).toEqual(['wanderer']);
+});
+
+test('pursuers whose lord has surrendered meanwhile do not attack when the player comes back', async () => {
+  const { quest } = start('create foe _beast_ every 0 minutes 1 times with 100% success\n');
+  const { stage } = testFight();
+  const { foes, getQuest } = foesOf('', 1, stage);
+  getQuest.mockReturnValue(quest);
+  foes.answers.spawnFoes(quest.orders(quest.getFoe('_beast')!), 1);
+  await new Promise((done) => setTimeout(done));
+  const [pursuer] = stage.foes;
+  quest.getFoe('_beast')!.restrained = true;
+  await foes.restrainReturned();
+  expect(pursuer?.stance).toBe('waits');
 });
 
 test('foes that are still loading when the origin moves appear in the right place', async () => {

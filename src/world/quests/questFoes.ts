@@ -412,11 +412,26 @@ export class QuestFoes {
     foe.leaveOwner();
   }
 
-  /** Applies the quest's orders to a foe. Each spell is applied only once. */
-  #command(foe: Foe, { restrained, spells, team, infighting }: FoeOrders): void {
+  /** Foes that were left in a scene have missed what their quest has ordered since. Call when the player is back. */
+  async restrainReturned(): Promise<void> {
+    await this.fights.peopled;
+    for (const foe of this.living) {
+      const quest = foe.quest && this.engine().getQuest(foe.quest.uid);
+      const group = quest?.getFoe(foe.quest?.symbol ?? '');
+      if (quest && group) this.#restrain(foe, quest.orders(group));
+    }
+  }
+
+  #restrain(foe: Foe, { restrained, team }: FoeOrders): void {
     // The player's own side never attacks the player, and must be free to fight the others.
     if (restrained && team !== PLAYERS_TEAM) this.fights.stage?.mercy.hold(foe);
     else this.fights.stage?.mercy.release(foe);
+  }
+
+  /** Applies the quest's orders to a foe. Each spell is applied only once. */
+  #command(foe: Foe, orders: FoeOrders): void {
+    const { spells, team, infighting } = orders;
+    this.#restrain(foe, orders);
     foe.ai.ourSide = team === PLAYERS_TEAM;
     foe.ai.team = team || null;
     foe.ai.feuds = infighting;

@@ -319,6 +319,7 @@ export class WorldQuests {
         this.#staging.update();
         // As in `#left`: a player who loads a game in a house has not left it.
         if (!world.isTravelling) engine.handle();
+        void this.foes.restrainReturned();
       }),
       world.arrived.on(() => engine.handle()),
       world.controller.left.on((scene) => this.#left(scene)),
