@@ -56,7 +56,15 @@ function friends(logic = HUNT) {
       for (const news of post.ben.splice(0)) hers.take(news);
     }
   };
-  return { ann, ben, anns, bens, quest, offer, meet, sharing };
+  const pass = (minutes: number) => {
+    for (let minute = 0; minute < minutes; minute++)
+      for (const { game, engine } of [ann, ben]) {
+        game.minutes++;
+        engine.passTime();
+      }
+    meet();
+  };
+  return { ann, ben, anns, bens, quest, offer, meet, pass, sharing };
 }
 
 const kill = ({ engine }: { engine: QuestEngine }, uid: number, times: number) => {
@@ -201,7 +209,7 @@ _paid_ task:
   });
 
   it('sends the foes of a place only to the friend who is there', () => {
-    const { ann, ben, quest, meet } = friends(`
+    const { ann, ben, quest, meet, pass } = friends(`
 	pc at _cave_ set _inside_
 	pc at _cave_ do _ambush_
 
@@ -218,14 +226,6 @@ _hunted_ task:
 	killed 99 _beast_
 	give pc _gold_
 `);
-    const pass = (minutes: number) => {
-      for (let minute = 0; minute < minutes; minute++)
-        for (const { game, engine } of [ann, ben]) {
-          game.minutes++;
-          engine.passTime();
-        }
-      meet();
-    };
     ann.go('_cave');
     meet();
     pass(10);
@@ -237,7 +237,7 @@ _hunted_ task:
   });
 
   it('sends no foes of a place after a friend who was never there', () => {
-    const { ann, ben, quest, meet } = friends(`
+    const { ann, ben, quest, meet, pass } = friends(`
 	pc at _cave_ set _inside_
 
 _inside_ task:
@@ -250,22 +250,15 @@ _guards_ task:
 _ambush_ task:
 	create foe _beast_ every 5 minutes 3 times with 100% success
 `);
-    const pass = () => {
-      for (const { game, engine } of [ann, ben]) {
-        game.minutes += 5;
-        engine.passTime();
-      }
-      meet();
-    };
     ann.go('_cave');
     meet();
     ann.go(null);
     meet();
-    pass();
+    pass(5);
     expect([ann.game.spawns.length, ben.game.spawns.length]).toEqual([2, 0]);
     ben.game.place = insideOf(quest.getPlace('_cave')!.siteDetails);
-    pass();
-    pass();
+    pass(5);
+    pass(5);
     expect(ben.game.spawns).toHaveLength(2);
   });
 
