@@ -50,8 +50,18 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
   return { fight, fights, own, says, sent, sendsFoe, foeNamed };
 }
 
+/** A scene whose saved foes are there once `load` is called. */
+function loading() {
+  let load = () => {};
+  const peopled = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  return { peopled, load: () => load() };
+}
+
 test('nobody takes over a foe outdoors while the player whose game controls it is there', async () => {
   const { own, sendsFoe, foeNamed } = outdoors();
+  await new Promise((resolve) => setTimeout(resolve));
   sendsFoe('ann', 'ann/camp0');
   await vi.waitFor(() => expect(foeNamed('ann/camp0')).toBeDefined());
   sendsFoe('ann', 'ann/camp0');
@@ -100,10 +110,7 @@ test('a beginner cannot kill a crowd of strong foes with a few words, but one fo
 });
 
 test("foes that others have killed are dead as soon as a dungeon's inhabitants are loaded", async () => {
-  let load = () => {};
-  const peopled = new Promise<void>((resolve) => {
-    load = resolve;
-  });
+  const { peopled, load } = loading();
   const { fight, fights, own, says } = outdoors(peopled, 'dungeon');
   const slain = { ...foeStateOf(own, 'guard', [0, 0, 0]), health: 0 };
   says('ann', 'world', { foes: [slain], moved: [], whole: true });
@@ -113,6 +120,20 @@ test("foes that others have killed are dead as soon as a dungeon's inhabitants a
   await new Promise((resolve) => setTimeout(resolve));
   fights.update(0);
   expect(guard.dead).toBe(true);
+});
+
+test('foes that others took over while the player was away are not there twice after loading', async () => {
+  const { peopled, load } = loading();
+  const { fight, own, sendsFoe } = outdoors(peopled);
+  const pass = () => new Promise((resolve) => setTimeout(resolve));
+  sendsFoe('ann', 'ben/camp7');
+  await pass();
+  fight.stage.add(createFoe(FOE.Orc, 3), { feet: [0, 0, 30], yaw: 0, owner: 'camp', key: 'camp7' });
+  load();
+  await pass();
+  sendsFoe('ann', 'ben/camp7');
+  await pass();
+  expect(fight.stage.foes.map(({ key }) => key)).toEqual([own.key, 'camp7']);
 });
 
 test.each([

@@ -417,7 +417,8 @@ export class SharedFights {
         puppets.remove(own);
       }
       if (news.site !== '') this.#noteSite(news.site, now);
-      puppets.place(from, limitLevel(news, level), corner, now);
+      // Until the saved foes are here, those that others have taken over would be added a second time.
+      if (this.#isPeopled) puppets.place(from, limitLevel(news, level), corner, now);
     }
   }
 
