@@ -52,8 +52,12 @@ export class WorldUpdates {
       console.warn(`[quest] no location contains block ${change.block}, nothing changed`);
       return;
     }
+    const { x, y } = place.mapPixel;
+    const isHere = streamer.current.x === x && streamer.current.y === y;
+    // The town around the player does not vanish for a few crates on a deck. They are gone at the next visit.
+    if (change.record === null && isHere) return;
     if (change.record !== null) living.forget(place.mapTableData.mapId);
-    streamer.rebuild(place.mapPixel.x, place.mapPixel.y);
+    streamer.rebuild(x, y);
   }
 
   readonly section = section(SAVED, {
