@@ -236,6 +236,32 @@ _hunted_ task:
     expect([quest.isSet('_ambush'), ben.game.spawns.length > 3]).toEqual([true, true]);
   });
 
+  it('removes the foes that came to a friend, but none that wait at a place again', () => {
+    const { ann, ben, quest, meet } = friends(`
+	create foe _beast_ every 1 minutes indefinitely with 100% success
+
+_calm_ task:
+	clicked npc _giver_
+	remove foe _beast_
+
+_back_ task:
+	clicked npc _friend_
+	remove foe _beast_
+	place foe _beast_ at _cave_
+`);
+    const removed: string[] = [];
+    ben.engine.host.removeFoes = ({ symbol }) => removed.push(symbol);
+    ben.game.minutes++;
+    ben.engine.passTime();
+    expect(quest.getFoe('_beast')!.spawned).toBe(3);
+    ann.click('_giver');
+    meet();
+    expect([removed, quest.getFoe('_beast')!.spawned]).toEqual([['_beast'], 0]);
+    ann.click('_friend');
+    meet();
+    expect([ann.quest, quest].map((one) => one.getFoe('_beast')!.at)).toEqual(['_cave', '_cave']);
+  });
+
   it('sends no foes of a place after a friend who was never there', () => {
     const { ann, ben, quest, meet, pass } = friends(`
 	pc at _cave_ set _inside_

@@ -157,9 +157,11 @@ export const FOES: readonly StatementType[] = [
   }),
   statement('RemoveFoe', ['remove foe {foe}'], {
     role: 'action',
-    run({ foe }, quest) {
+    forEach: true,
+    run({ foe }, quest, { isComplete }) {
       const group = quest.getFoe(foe);
-      if (!group) return;
+      // Lines of a friend are complete before they run here, and the foes may wait at a place again.
+      if (!group || (isComplete && group.at !== null)) return;
       group.at = group.waiting = null;
       group.spawned = group.leftBehind = 0;
       group.wounds = [];
