@@ -154,8 +154,12 @@ export class FamilyLife {
     const key = household.keyOf(person);
     const member = key === null ? null : memberOf(household.family, key);
     if (member?.kind !== 'resident' || household.family.bond?.with !== key) return [];
+    const { who, scene } = person;
+    const town = scene.location?.mapTableData.mapId ?? 0;
+    // A quest giver who moved house could not be told how it went.
+    const isBusy = who !== undefined && this.world.living.awaitsPlayer(town, who);
     return [
-      ...holdings.homes
+      ...(isBusy ? [] : holdings.homes)
         .filter(({ mapId, buildingKey }) => member.home?.town !== mapId || member.home.door !== buildingKey)
         .map(({ mapId, buildingKey, location }) => {
           const place = locationNameText(mapId, location);
