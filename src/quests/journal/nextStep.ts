@@ -9,7 +9,7 @@ import { spellOf } from '../../rules/magic/spells';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { beginningOf } from '../machine/journey';
 import { isLetter } from '../machine/letters';
-import type { Quest, QuestTask } from '../machine/quest';
+import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
@@ -56,8 +56,6 @@ const WITHOUT_GIVER = 20;
 
 const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
-const isRewarding = ({ work }: QuestTask): boolean =>
-  work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
 const isWorthWriting = ({ work }: QuestTask): boolean =>

@@ -1,9 +1,9 @@
 /** Analyses the tasks of a quest: its deadline, and what is left to do. */
 
-import type { Quest, QuestTask } from '../machine/quest';
+import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { Evaluation } from '../statements/operands';
 
-export interface TaskSummary {
+interface TaskSummary {
   /** Names of the task's statements. */
   readonly types: ReadonlySet<string>;
   /** It lowers the player's reputation. */
@@ -12,7 +12,6 @@ export interface TaskSummary {
   readonly settles: boolean;
 }
 
-const SUCCESS = ['GivePc', 'GivePcNothing'];
 /** Statements that a deadline may have besides `end quest`. */
 const HARMLESS = new Set([
   'EndQuest',
@@ -28,8 +27,8 @@ const HARMLESS = new Set([
 ]);
 const STARTERS = ['StartTask', 'SetVar'];
 
-/** The task's own statements and, unless `alone`, those of tasks that it starts unconditionally. */
-export function taskSummary(quest: Quest, symbol: string, { alone = false } = {}): TaskSummary {
+/** The task's own statements, and those of tasks that it starts unconditionally. */
+function taskSummary(quest: Quest, symbol: string): TaskSummary {
   const types = new Set<string>();
   let lowers = false;
   const seen = new Set<string>();
@@ -42,7 +41,7 @@ export function taskSummary(quest: Quest, symbol: string, { alone = false } = {}
       if ((typeName === 'ChangeRepute' || typeName === 'LegalRepute') && Number(fields['amount']) < 0) {
         lowers = true;
       }
-      if (!alone && STARTERS.includes(typeName)) follow(String(fields['task']));
+      if (STARTERS.includes(typeName)) follow(String(fields['task']));
     }
   };
   follow(symbol);
@@ -78,10 +77,10 @@ export function taskIsUsed(quest: Quest, resource: { readonly symbol: string }):
 /** Whether reaching the task fails the quest. */
 export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   if (taskSummary(quest, symbol).lowers) return true;
-  const { types } = taskSummary(quest, symbol, { alone: true });
-  if (types.has('EndQuest') && !SUCCESS.some((type) => types.has(type))) return true;
+  const task = quest.getTask(symbol);
+  if (task?.work.some(({ typeName }) => typeName === 'EndQuest') && !isRewarding(task)) return true;
   return [...quest.tasks.values()].some(
-    (task) => refersTo(task, symbol, true) && taskSummary(quest, task.symbol).settles,
+    (other) => refersTo(other, symbol, true) && taskSummary(quest, other.symbol).settles,
   );
 }
 
@@ -93,7 +92,7 @@ export function onlyReportIsLeft(quest: Quest): boolean {
     op.endsWith('not') ? !quest.isSet(task) : quest.isSet(task) || waitsFor(task, 'ClickedNpc');
   return [...quest.tasks.values()].some(
     (reward) =>
-      reward.work.some(({ typeName }) => SUCCESS.includes(typeName)) &&
+      isRewarding(reward) &&
       linesOf(reward).some(
         (terms) =>
           terms.some(({ task }) => quest.isSet(task) && waitsFor(task, 'KilledFoe')) && terms.every(isMet),
@@ -125,9 +124,7 @@ function isInTime(quest: Quest, clock: string): boolean {
 
 /** Whether the quest pays nothing any more once this clock has run out, although it may go on. */
 function endsReward(quest: Quest, clock: string): boolean {
-  const paying = [...quest.tasks.values()].filter(({ work }) =>
-    work.some(({ typeName }) => SUCCESS.includes(typeName)),
-  );
+  const paying = [...quest.tasks.values()].filter(isRewarding);
   const isInVain = (task: QuestTask) =>
     termsOf(task).some(({ op, task: other }) => other === clock && /^(when|and) not$/.test(op));
   return paying.length > 0 && paying.every(isInVain);

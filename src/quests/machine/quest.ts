@@ -59,7 +59,10 @@ type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 
 /** First journal step for letters, above all steps in scripts. */
 const FIRST_LETTER = 100;
-const WINNING = new Set(['GivePc', 'GivePcNothing']);
+/** Statements with which a quest is won. */
+const WINNING = ['GivePc', 'GivePcNothing'];
+export const isRewarding = ({ work }: QuestTask): boolean =>
+  work.some(({ typeName }) => WINNING.includes(typeName));
 const OFFER = 1000;
 const NOT_YET = 1003;
 const ONCE_PER_UPDATE = new Set([1002, NOT_YET, 1004]);
@@ -471,7 +474,7 @@ export class Quest {
   }
 
   get canBeWon(): boolean {
-    return this.hasLine((typeName) => WINNING.has(typeName));
+    return [...this.tasks.values()].some(isRewarding);
   }
 
   /** Whether this quest can set a task's flag, instead of only reacting to it. */
