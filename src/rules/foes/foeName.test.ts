@@ -17,6 +17,7 @@ it.each([
   [bear(2), 'Grizzlybär (wuchtig)'],
   [giveRank(bear(2), 'captain'), 'Grizzlybär (Anführer)'],
   [giveRank(rogue(), 'captain'), 'Schurke (Hauptmann)'],
+  [{ ...rogue(), rank: 5 }, 'Schurke (Hauptmann)'],
   [{ ...bear(0.4), name: 'Bryn' }, 'Bryn'],
 ])('a foe is called by its kind, age and rank in the language of the player (%#)', (foe, name) => {
   const table = new Map([

@@ -16,7 +16,8 @@ export function foeName({ careerIndex, name, grown = 1, rank = 0 }: Entity): str
   if (row?.name !== name) return called;
   // Animals and monsters are called leaders, not captains.
   const captain = row.kind === 'humanoid' ? 'captain' : 'leader';
-  if (rank > 0) return t(`foe.rank.${rank === RANK.captain ? captain : 'seasoned'}`, { name: called });
+  // Foes that come back for the player can rise above captains.
+  if (rank > 0) return t(`foe.rank.${rank >= RANK.captain ? captain : 'seasoned'}`, { name: called });
   const age = grown < 1 ? 'young' : grown >= OLD_GROWTH ? 'old' : null;
   return age ? t(`foe.${age}.${row.kind}`, { name: called }) : called;
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -7,6 +7,7 @@ import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Scene } from '../../scenes/scene';
 import { writeSetting } from '../../systems/settings/settings';
+import { setLanguage } from '../../text/textManager';
 import type { PartyMember } from '../../ui/hud/partyPanel';
 import type { Fellow } from '../company/companion';
 import { testWorld } from '../testWorld';
@@ -62,6 +63,12 @@ test.each([
 );
 
 test('a foe is the slayer of a companion only if nobody has helped them up', async () => {
+  const table = new Map([
+    [`foe.${FOE.Orc}.name`, 'Ork'],
+    ['revenant.name', '{kind}, Bezwinger von {ally}'],
+  ]);
+  setLanguage('de', { table });
+  onTestFinished(() => setLanguage('en'));
   writeSetting('Gameplay', 'Revenants', true);
   vi.spyOn(Math, 'random').mockReturnValue(0);
   const player = testCharacter();
@@ -96,9 +103,10 @@ test('a foe is the slayer of a companion only if nobody has helped them up', asy
     world.departing.emit();
     return revenant.entity.name;
   };
+  // Friends may play in another language.
   expect(await nameOnReturn()).toBe('Orc');
   lost.emit({ name: 'Bryn' } as Fellow);
-  expect(await nameOnReturn()).toBe('Orc, slayer of Bryn');
+  expect(await nameOnReturn()).toBe('Ork, Bezwinger von Bryn');
   vi.restoreAllMocks();
 });
 

@@ -209,7 +209,8 @@ export class Revenants {
     }
     const { ai, entity } = foe;
     entity.gender = revenant.gender;
-    entity.name = nameOfRevenant(revenant);
+    // Others are called by their kind and rank, in the language of each player.
+    if (!revenant.lives) entity.name = nameOfRevenant(revenant);
     ai.elite = true;
     entity.rank = revenant.rank;
     ai.revenant = { edge: { wind: WINDUP_RANGE } };
