@@ -7,7 +7,7 @@ import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
-import { countOf } from '../../rules/items/stacks';
+import { countAll, countOf } from '../../rules/items/stacks';
 import { type Goods, hasGoods, MAX_GOODS, NO_GOODS, type Purse } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
@@ -150,9 +150,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
           <div class="list" key={side}>
             <h3>{t(side === 0 ? 'online.trade.yours' : 'online.trade.theirs')}</h3>
             {goods.items.length > 0 && (
-              <p class="coins">
-                {t('online.trade.count', { n: goods.items.reduce((n, item) => n + countOf(item), 0) })}
-              </p>
+              <p class="coins">{t('online.trade.count', { n: countAll(goods.items) })}</p>
             )}
             <div class="rows">
               {CURRENCIES.map(

@@ -20,10 +20,11 @@ import { isSneaking } from './sneaking';
 const FALLING_SPEED = 0.6;
 /** Fraction of the standing height below which a carried player is shown sitting. */
 const SEATED_HEIGHT = 0.85;
-/** Fractions of an attack animation: arm lifted, blow landed, bow drawn. */
+/** Seconds for which the body shows that it was hit. */
 const HURT_SHOWN_S = 0.4;
-const WALKING_SPEED = 0.4;
-/** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
+/** Metres per second above which the body walks. */
+export const WALKING_SPEED = 0.4;
+/** Fractions of an attack animation at which the arm is lifted, the blow lands, and a bow is drawn. */
 const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
 /** In these cases other players see the legs' move, even if the arms do something. */

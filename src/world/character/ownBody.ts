@@ -10,8 +10,8 @@ import { readSetting } from '../../systems/settings/settings';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { OwnBearing } from './ownBearing';
-import { eyeDistance, HIDDEN_FROM_M, nextYaw, ownOpacity, setting, WALKING_SPEED } from './ownFigure';
+import { OwnBearing, WALKING_SPEED } from './ownBearing';
+import { eyeDistance, HIDDEN_FROM_M, nextYaw, ownOpacity, setting } from './ownFigure';
 
 /** Seconds between checks of the worn items. */
 const CHECK_INTERVAL_S = 0.2;

@@ -13,7 +13,7 @@ import { BEAST_FOES, beastOf } from '../../rules/magic/lycanthropy';
 import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { sitsLow } from './ownBearing';
+import { sitsLow, WALKING_SPEED } from './ownBearing';
 import { lookOnFoot, riderSet } from './ownOutfits';
 
 /** The mod with the settings of the third-person view. */
@@ -25,8 +25,6 @@ export const setting = <Value extends number | boolean | string>(key: string, ot
 const CHECK_INTERVAL_S = 0.2;
 /** Length of an attack in the sprite's frames, in seconds. */
 const ATTACK_S = 0.6;
-/** Metres per second above which the figure walks. */
-export const WALKING_SPEED = 0.4;
 /** Turn rate per second. */
 const TURN_RATE = 12;
 /** Metres between camera and eye below which the player's own body would fill the view. */

@@ -6,7 +6,6 @@ import { Trace } from '../../rules/crafts/minigames/trace';
 import { gatherXp, hasTool } from '../../rules/crafts/nodes';
 import { rankIn } from '../../rules/crafts/professions';
 import { greatToday } from '../../rules/crafts/workRecord';
-import { foeName } from '../../rules/foes/foeName';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
@@ -43,7 +42,7 @@ export class Hunting {
       );
       if (!foe) return null;
       this.#skin(foe, true);
-      return this.#signOf(foe, foeName(foe.entity));
+      return this.#signOf(foe, this.fights.foeName(foe.entity));
     });
     this.#undo = [
       events.foeDied.on((foe, byPlayer) => {

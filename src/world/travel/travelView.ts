@@ -68,7 +68,7 @@ export class TravelView {
     if (this.#body.show(seconds, false) || this.#body.isLoading) this.#figure.release();
     else {
       this.#body.hide();
-      // Its few pictures would flicker if they were as fast as the journey.
+      // At the pace of the journey, its few frames would flicker.
       this.#figure.show(seconds / Math.max(1, this.world.haste), false);
     }
   }
