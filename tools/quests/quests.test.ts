@@ -228,6 +228,23 @@ it.each([
   expect(nextStep(cure)).toMatchObject(hint);
 });
 
+it.each([
+  ['whoever has not asked in time', false, 1053],
+  ['whoever still has the bracelet', true, 1054],
+])("the vampires' advisers leave, and the journal says so to %s", (_, hasAsked, message) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const cure = engine.startQuest('_CUREVAM')!;
+  engine.use({ uid: cure.uid, symbol: '_letter' });
+  if (hasAsked) {
+    engine.clickPerson(cure.getPerson('_vamp1')!.npc);
+    game.questions.shift()!.answer(1);
+  }
+  game.minutes = cure.getClock('_huntstart')!.endsAt!;
+  engine.passTime();
+  expect([...cure.log.values()].at(-1)?.of?.message).toBe(message);
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
