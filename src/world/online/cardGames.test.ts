@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
@@ -7,6 +7,11 @@ import type { Deal } from '../../rules/online/trade';
 import { testWorld } from '../testWorld';
 import type { CardTables } from '../towns/cardTables';
 import { CardGames } from './cardGames';
+
+const windows = vi.hoisted((): (() => void)[] => []);
+vi.mock('../../ui/cards/playersTable', () => ({
+  showPlayersTable: (_host: unknown, onClose: () => void) => windows.push(onClose),
+}));
 
 test('gold of a game that ended while the connection was lost arrives with the next one', async () => {
   const welcomed = new Emitter();
@@ -30,4 +35,29 @@ test('gold of a game that ended while the connection was lost arrives with the n
   }
   expect(settled.map(({ gets }) => gets.gold)).toEqual([100]);
   expect(answers).toEqual([]);
+});
+
+test('who gets up while the connection is lost does not keep the seat', () => {
+  const welcomed = new Emitter();
+  const heard: string[] = [];
+  let isConnected = true;
+  const sendTable = ({ op }: { readonly op: string }) => {
+    if (isConnected) heard.push(op);
+    return isConnected;
+  };
+  const games = new CardGames(
+    testWorld({ controller: { left: new Emitter(), inner: { toScene: () => [0, 0, 0] } } }),
+    { tabled: new Emitter(), welcomed, peers: new Map(), sendTable } as unknown as RareziSessionClient,
+    {} as AccountService,
+    'ann',
+    () => {},
+    {} as CardTables,
+  );
+  games.sitDown([3, 0, 4], 'gambit');
+  isConnected = false;
+  windows.pop()?.();
+  isConnected = true;
+  welcomed.emit();
+  welcomed.emit();
+  expect(heard).toEqual(['look', 'away']);
 });

@@ -61,6 +61,8 @@ export class CardGames {
   /** Names of the other players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
   #checkedAt = 0;
+  /** The table that the player has got up from, until the relay knows: it keeps the seat of a player who comes back. */
+  #left: string | null = null;
   /** The service may hold gold of the player, on a table or from a game that has ended. */
   #mayHaveGold = false;
   readonly #motion = new TableMotion();
@@ -83,6 +85,7 @@ export class CardGames {
       // After a lost connection the player gets their seat back.
       client.welcomed.on(() => {
         this.#around = new Map();
+        this.#leaveSeat();
         if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
         // A game may have ended meanwhile, and the relay says so only once.
         if (this.#mayHaveGold) void this.collect();
@@ -125,6 +128,7 @@ export class CardGames {
     const now = performance.now();
     if (now - this.#checkedAt < CHECK_INTERVAL_MS) return;
     this.#checkedAt = now;
+    this.#leaveSeat();
     const { client, world } = this;
     const around = new Map<string, Vec3>();
     const things = client.peers.size > 0 ? (world.controller.inner?.stage.things ?? []) : [];
@@ -135,6 +139,10 @@ export class CardGames {
     for (const table of this.#around.keys())
       if (!around.has(table) && table !== this.#open?.table) client.sendTable({ op: 'away', table });
     this.#around = around;
+  }
+
+  #leaveSeat(): void {
+    if (this.#left !== null && this.client.sendTable({ op: 'away', table: this.#left })) this.#left = null;
   }
 
   /** Names of the players at a table. */
@@ -160,6 +168,7 @@ export class CardGames {
     );
     const open: Open = { table, seat, changed, staking: false, state: null, refusal: null };
     this.#open = open;
+    if (this.#left === table) this.#left = null;
     const send = (message: Body<'table'>): boolean => {
       const isSent = client.sendTable(message);
       open.refusal = isSent ? null : refused(game, 'link');
@@ -195,7 +204,8 @@ export class CardGames {
       },
       () => {
         seat.closed = true;
-        client.sendTable({ op: 'away', table });
+        this.#left = table;
+        this.#leaveSeat();
         this.#open = null;
         // The board stays visible after the player has got up: watch the table again.
         this.#around = new Map();
