@@ -8,7 +8,8 @@ const CAPTION_AFTER_MS = 700;
 export class Curtain {
   readonly #overlay = document.createElement('div');
   readonly #caption = document.createElement('span');
-  #down = false;
+  /** From the start of the fade until the new scene is there. */
+  isDown = false;
   /** The scene is fully visible. */
   isClear = true;
 
@@ -28,8 +29,8 @@ export class Curtain {
    * same fade.
    */
   async change(work: () => Promise<void>, caption = ''): Promise<void> {
-    if (this.#down) return work();
-    this.#down = true;
+    if (this.isDown) return work();
+    this.isDown = true;
     this.isClear = false;
     this.#caption.textContent = caption;
     fade(this.#caption, 1, FALL_MS, CAPTION_AFTER_MS);
@@ -38,11 +39,11 @@ export class Curtain {
     try {
       await work();
     } finally {
-      this.#down = false;
+      this.isDown = false;
       fade(this.#caption, 0, RISE_MS);
       fade(this.#overlay, 0, RISE_MS);
       setTimeout(() => {
-        this.isClear = !this.#down;
+        this.isClear = !this.isDown;
       }, RISE_MS);
     }
   }

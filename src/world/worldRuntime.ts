@@ -509,9 +509,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     });
   }
 
-  /** The player is between two places: the game is paused and cannot be saved. */
+  /**
+   * The player is between two places: the game is paused and cannot be saved. Also while the old one fades: the time of
+   * a journey has passed by then, and what it brings must not happen there.
+   */
   get changing(): boolean {
-    return !this.#spawned || this.controller.changing;
+    return !this.#spawned || this.#curtain.isDown || this.controller.changing;
   }
 
   /** On a journey, or loading a game. The street where that ends may only lead to a house. `arrived` follows. */

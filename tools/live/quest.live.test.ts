@@ -1,6 +1,6 @@
 /**
  * Quests in the real game: one is accepted in a guild hall, finished in a dungeon and paid; all others find their
- * places; one is loaded in a house.
+ * places; one is loaded in a house; one goes on during a journey.
  */
 
 import path from 'node:path';
@@ -64,6 +64,33 @@ test('a player who loads a game in a house has not left it', async () => {
     await player.read('hands.fall()');
     await player.reloadAfterDeath();
     expect(await whatHappened()).toEqual(['interior', 3, 'met', false]);
+  } finally {
+    await player.app.close();
+  }
+}, 150_000);
+
+/** A warrior comes for the player every quarter of an hour. */
+const PURSUED = 'Q0C00Y03';
+
+test('pursuers meet the player at the end of a journey, not where it began', async () => {
+  const player = await KeyPlayer.start({
+    dataFolder: path.resolve('build/province'),
+    query: 'place=gate&hands',
+    noRendering: true,
+  });
+  try {
+    await player.read(`hands.takeQuest('${PURSUED}')`);
+    await player.waitForText('Close');
+    await player.closeWindows();
+    const travel = `(async () => {
+      const { world, quests } = hands;
+      const { x, y } = world.streamer.current;
+      world.clock.advance(600);
+      await world.moveTo({ pixel: { x: x + 12, y }, outside: [400, 0, 400], yaw: 0 });
+      const { spawned, leftBehind = 0 } = quests.engine.running('${PURSUED}').getFoe('_warrior');
+      return { spawned, leftBehind };
+    })()`;
+    expect(await player.read(travel)).toEqual({ spawned: 1, leftBehind: 0 });
   } finally {
     await player.app.close();
   }
