@@ -247,7 +247,7 @@ it('fifteen years in one town: nobody says what is not true', { timeout: 300_000
     const due = account.loan;
     const boat = launch(1, HULLS.find(({ crew }) => crew > 0)!, { x: 0, z: 0, yaw: 0 });
     Object.assign(boat, { crew: SAILORS, paid: clock.ownMinutes });
-    const fleet = { boats: [boat], steered: null, underfoot: () => null };
+    const fleet = { boats: [boat], hasPlayer: () => false };
     let asked: number | null = null;
     if (marry(life)) weddings++;
     for (let day = 0; clock.ownMinutes < end; day++) {

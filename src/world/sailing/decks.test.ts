@@ -16,6 +16,7 @@ import { testWorld } from '../testWorld';
 import type { Boat } from './boat';
 import { keepDeckGoods } from './deckGoods';
 import { Fleet } from './fleet';
+import { returnHired } from './harbour/shipyard';
 import { MOD } from './seaMod';
 
 const galley = HULLS.find(({ name }) => name === 'Large Galley')!;
@@ -111,6 +112,23 @@ it('a player who jumps on a heaving deck lands on it', async () => {
   });
   expect(lowest).toBeGreaterThan(-0.1);
   expect(body.groundKey).toBe('boat:1');
+});
+
+it('a hired boat is not taken back from under a player who jumps, or who loads a game aboard', async () => {
+  const { fleet, boat, body, pass, comeAboard } = await inStorm();
+  boat.due = 0;
+  const world = testWorld({ clock: { ownMinutes: 1 }, player: { gold: 0 } });
+  const isLeft = () => {
+    returnHired(world, fleet);
+    return fleet.boats.includes(boat);
+  };
+  comeAboard();
+  pass(5, { jump: true }, () => expect(isLeft()).toBe(true));
+  body.place([200, 0, 0]);
+  fleet.isAwaited = () => true;
+  expect(isLeft()).toBe(true);
+  fleet.isAwaited = () => false;
+  expect(isLeft()).toBe(false);
 });
 
 it('the chest below deck keeps its place while the deck heaves', async () => {

@@ -363,6 +363,12 @@ export class Fleet {
     return null;
   }
 
+  /** Whether the player is aboard, also in a jump, or comes aboard as soon as she is in the scene. */
+  hasPlayer(boat: Boat): boolean {
+    const isOn = boat === this.steered || boat === this.underfoot();
+    return isOn || this.isAwaited(boat) || this.isOver(boat, this.world.body.pos);
+  }
+
   /** Removes her from the scene. Her record stays. */
   removeFromScene(boat: Boat): void {
     this.#views.get(boat)?.release();

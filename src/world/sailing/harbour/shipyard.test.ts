@@ -18,8 +18,7 @@ test.each([
   const boats = [{ uid: 1, hull: HULLS[0], due: 100, hold: { [name]: 4 } }] as unknown as Boat[];
   const fleet = {
     boats,
-    steered: null,
-    underfoot: () => null,
+    hasPlayer: () => false,
     ownPieces: (_boat: Boat, good: string) => (good === name ? own : 0),
     remove: (boat: Boat) => boats.splice(boats.indexOf(boat), 1),
   } as unknown as Fleet;
@@ -80,6 +79,7 @@ test('an unpaid crew leaves after a month, and nobody signs on until its wages a
     boats: [boat],
     steered: null,
     distanceTo: () => 0,
+    hasPlayer: () => false,
     ownPieces: () => 0,
     underfoot: () => null,
   };
@@ -100,7 +100,7 @@ test('an unpaid crew leaves after a month, and nobody signs on until its wages a
 
 test('a crew does not count the days while the player has turned boats off', () => {
   const boat = crewedBoat(6);
-  const fleet = { boats: [boat], steered: null, underfoot: () => null };
+  const fleet = { boats: [boat], hasPlayer: () => false };
   const clock = { ownMinutes: 10 * 1440 };
   const world = testWorld({ clock });
   const owed = wagesOwed(boat, clock.ownMinutes);

@@ -217,7 +217,7 @@ export const wagesOwed = (boat: Boat, now: number): number =>
  */
 export function askForWages(
   world: Uses<'clock' | 'player'>,
-  fleet: Pick<Fleet, 'boats' | 'steered' | 'underfoot'>,
+  fleet: Pick<Fleet, 'boats' | 'hasPlayer'>,
   since: number | null,
 ): number {
   const now = world.clock.ownMinutes;
@@ -229,7 +229,7 @@ export function askForWages(
     }
     const days = daysUnpaid(boat, now);
     const names = { boat: hullName(boat.hull), days, gold: wagesOwed(boat, now) };
-    if (days >= LEAVES_AFTER_DAYS && boat !== fleet.steered && boat !== fleet.underfoot()) {
+    if (days >= LEAVES_AFTER_DAYS && !fleet.hasPlayer(boat)) {
       boat.owed = names.gold;
       boat.crew = 0;
       hudText(t('sea.crew.leaves', names));
@@ -279,7 +279,7 @@ export function cargoWorth(fleet: Fleet, boat: Boat): number {
 export function returnHired(world: Uses<'clock' | 'player'>, fleet: Fleet): void {
   const isOver = (boat: Boat) => boat.due !== null && world.clock.ownMinutes > boat.due;
   for (const boat of fleet.boats.filter(isOver)) {
-    if (boat === fleet.steered || boat === fleet.underfoot()) continue;
+    if (fleet.hasPlayer(boat)) continue;
     if (isEntrusted(fleet, boat)) {
       boat.due = world.clock.ownMinutes + MINUTES_PER_DAY;
       hudText(t('sea.hire.longer', { boat: hullName(boat.hull) }));
