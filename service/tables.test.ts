@@ -158,6 +158,19 @@ test('players who are ready begin once the last one they wait for has gone', asy
   expect(ann.state?.seats.length).toBe(2);
 });
 
+test('a game waits for a player who has lost the connection before it began', async () => {
+  const [ann, ben] = await playersWith(0);
+  ann.send('ready', { setup: army() });
+  await until(() => ben.state?.seats.some((seat) => seat?.ready));
+  ann.player.client.leave();
+  await until(() => ben.player.client.peers.size === 0);
+  ben.send('ready', { setup: army() });
+  await until(() => ben.state?.seats.every((seat) => seat?.ready));
+  expect(ben.state?.playing).toBe(false);
+  ann.player.client.enter(TAVERN, LOOK);
+  await until(() => ben.state?.playing);
+});
+
 test('if both players let the time run out, nobody wins and both get their stake back, wherever they are', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });

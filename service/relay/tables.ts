@@ -318,9 +318,14 @@ export class Tables {
 
   // --- The game
 
-  #deal(table: Table): void {
+  /**
+   * Begins a game if all players are ready and here: who has just left would lose the stake without having played.
+   * Returns whether it has begun.
+   */
+  #deal(table: Table): boolean {
     const seated = table.seats.flatMap((seat) => seat ?? []);
-    if (seated.length < 2 || seated.some(({ setup }) => !setup)) return;
+    if (seated.length < 2 || seated.some(({ id, setup }) => !setup || !this.room.inside.has(id)))
+      return false;
     const [{ gold }] = seated as [Seat];
     const setups = seated.map(({ setup }) => setup ?? []);
     try {
@@ -332,7 +337,7 @@ export class Tables {
         seat.setup = null;
         this.room.inside.get(seat.id)?.send({ t: 'table', op: 'refused', code: 'rand' });
       }
-      return;
+      return false;
     }
     table.players = seated;
     table.end = null;
@@ -341,6 +346,7 @@ export class Tables {
     table.dueAt = this.now();
     table.turns = table.referee.turns;
     table.lostBy = null;
+    return true;
   }
 
   #act(table: Table, member: Member, action: UnknownRecord): boolean {
@@ -435,8 +441,6 @@ export class Tables {
       this.#afterMove(table);
     } else void this.#payBack(seat);
     table.seats[at] = null;
-    // The others may have waited for this player only.
-    if (!table.referee) this.#deal(table);
   }
 
   #tick(): void {
@@ -454,6 +458,8 @@ export class Tables {
       }
       for (const id of table.watching) if (!this.room.inside.has(id)) table.watching.delete(id);
       this.#checkTurnTime(table, now);
+      // The last one that the others waited for may have left, or come back.
+      if (!table.referee && this.#deal(table)) this.#sendState(table);
       if (table.isEmpty) this.#tables.delete(table.name);
     }
     if (this.#tables.size > 0) return;

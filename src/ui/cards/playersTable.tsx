@@ -182,7 +182,7 @@ function nextText(game: TableGame, { seats, you }: TableState): string {
   }
   if (own.ready) {
     if (name === '') return t('cards.kingsGambit.rarezi.next.aloneReady');
-    const unready = others.flatMap((one) => (one.ready ? [] : [one.name]));
+    const unready = others.flatMap((one) => (one.ready && !one.away ? [] : [one.name]));
     return unready.length === 0
       ? t('cards.kingsGambit.rarezi.next.dealing')
       : t('cards.kingsGambit.rarezi.next.readyWait', { name: listText(unready) });
