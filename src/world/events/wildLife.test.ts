@@ -33,6 +33,7 @@ function game() {
   const played = new Emitter<[number]>();
   const clock = { ownMinutes: BEGIN, worldMinutes: BEGIN };
   const pos: MutableVec3 = [0, 0, 0];
+  const current = { x: 5, y: 5 };
   const { stage } = testFight();
   const loaded = new Map<string, object>([['5,5', { wild: CAMP }]]);
   const world = testWorld({
@@ -41,7 +42,7 @@ function game() {
     body: { pos },
     player: testCharacter(),
     controller: { mode: 'exterior' },
-    streamer: { current: { x: 5, y: 5 }, loaded: loaded as never },
+    streamer: { current, loaded: loaded as never },
     wildsAreHeld: true,
     data: { maps: { getRegionIndex: () => 1, getClimateIndex: () => 230 } },
     sceneAnchor: () => [0, 0, 0],
@@ -71,6 +72,7 @@ function game() {
     fights,
     stage,
     loaded,
+    current,
     clock,
     life,
     memory: new FoeMemory(world),
@@ -145,16 +147,27 @@ it('a camp whose people were spared and whose plunder was taken is not filled wh
 });
 
 it('the next band moves into a camp that was emptied without a fight and left by fast travel', async () => {
-  const { stage, loaded, clock, goTo, spareAll } = game();
+  const { stage, loaded, current, clock, goTo, spareAll } = game();
   await goTo(0);
   spareAll();
   for (const pile of stage.piles.ofOwner(CAMP.key)) stage.piles.removePile(pile);
   const land = loaded.get('5,5')!;
   loaded.clear();
+  current.x = 20;
   await goTo(1000);
   clock.worldMinutes += 100 * MINUTES_PER_DAY;
   loaded.set('5,5', land);
+  current.x = 5;
   expect(await goTo(0)).toBeGreaterThan(0);
+});
+
+it('people of a camp beside the land where a game is loaded are still there once theirs is loaded, too', async () => {
+  const { stage, loaded, current, goTo } = game();
+  const people = await goTo(0);
+  const [pursuer] = stage.foes;
+  current.x = 6;
+  loaded.clear();
+  expect([await goTo(300), stage.foes[0]]).toEqual([people, pursuer]);
 });
 
 it('a cleared camp is not filled before its dead are restored from a save', async () => {

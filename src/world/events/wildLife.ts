@@ -102,15 +102,19 @@ export class WildLife {
 
   /** Empties sites whose land is no longer loaded, for example after fast travel, and sites that were switched off. */
   #leaveUnloaded(stage: FightStage): void {
-    const { loaded } = this.world.streamer;
+    const { loaded, current } = this.world.streamer;
     const sites = new Set([
       ...this.#itemCounts.keys(),
       ...stage.foes.filter(({ owner }) => owner === 'camp').map(({ site }) => site),
       ...[...stage.piles.all].map(({ owner }) => owner).filter((owner) => owner.startsWith(WILD_KEY)),
     ]);
     for (const site of sites) {
-      const pixel = loaded.get(site.slice(WILD_KEY.length));
-      if (!pixel || pixel.ground?.wild === null) this.#emptySite(site, stage);
+      const key = site.slice(WILD_KEY.length);
+      const [x = 0, y = 0] = key.split(',').map(Number);
+      const pixel = loaded.get(key);
+      // After loading a game, the land beside the player's comes a little later.
+      const isGone = Math.max(Math.abs(x - current.x), Math.abs(y - current.y)) > 1;
+      if (pixel ? pixel.ground?.wild === null : isGone) this.#emptySite(site, stage);
     }
   }
 
