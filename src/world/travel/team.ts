@@ -86,10 +86,13 @@ export class Team {
     return [origin.x + unitsFromMetres(x - corner[0]), origin.z + unitsFromMetres(z - corner[2])];
   }
 
+  /** Whether a place in world units is near, and its ground is loaded. Without it, they would stand below the land. */
   #isNear(x: number, z: number): boolean {
     const { x: px, y: py } = mapPixelAt(x, z);
-    const here = this.world.streamer.current;
-    return Math.abs(px - here.x) <= 1 && Math.abs(py - here.y) <= 1;
+    const { streamer } = this.world;
+    const here = streamer.current;
+    const isBeside = Math.abs(px - here.x) <= 1 && Math.abs(py - here.y) <= 1;
+    return isBeside && streamer.isReadyAt(...streamer.localFromWorld(x, z));
   }
 
   /** Metres from the player, or from the door that they went in by, to a place in world units. */
