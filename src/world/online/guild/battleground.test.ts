@@ -33,7 +33,13 @@ async function joinBattle() {
     defend: { id: 'cats', name: 'Cats' },
     roll: { ann: { side: 'attack', down: false }, bo: { side: 'defend', down: false } },
   };
-  const service = { ask: async () => ({ ok: true, battle, town: 'Aldcroft' }) };
+  const asked: string[] = [];
+  const service = {
+    ask: async (what: string) => {
+      asked.push(what);
+      return { ok: true, battle, town: 'Aldcroft' };
+    },
+  };
   const battleground = new Battleground(
     world,
     { stage: null } as unknown as Fights,
@@ -41,11 +47,12 @@ async function joinBattle() {
     service as unknown as AccountService,
     'ann',
   );
-  for (let requests = 0; requests < 3; requests++) {
-    battleground.update(60);
+  const pass = async (seconds: number) => {
+    battleground.update(seconds);
     await new Promise((resolve) => setTimeout(resolve));
-  }
-  return { battleground, world, client, player, duty: () => world.hud.duty.first()?.name };
+  };
+  for (let requests = 0; requests < 3; requests++) await pass(60);
+  return { battleground, world, client, player, asked, pass, duty: () => world.hud.duty.first()?.name };
 }
 
 test('an opponent nearby prevents rest and journeys', async () => {
@@ -73,4 +80,13 @@ test('the battle is over for a member who leaves the guild', async () => {
   client.guildOk = false;
   battleground.update(0.1);
   expect(duty()).toBeUndefined();
+});
+
+test('a fighter who goes indoors for long no longer counts as standing', async () => {
+  const { world, asked, pass } = await joinBattle();
+  Object.assign(world.controller, { mode: 'interior' });
+  await pass(10);
+  expect(asked).not.toContain('fellInBattle');
+  await pass(25);
+  expect(asked).toContain('fellInBattle');
 });

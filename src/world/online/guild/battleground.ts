@@ -25,7 +25,7 @@ import type { WorldRuntime } from '../../worldRuntime';
 import { PeerBlows } from '../peerBlows';
 import { PeerFighter } from '../peerFighter';
 
-/** Seconds between requests for the battle's state: during the fight, and before it. */
+/** Seconds between requests for the battle's state: for fighters who are there, and for everybody else. */
 const [FIGHT_INTERVAL_S, WAIT_INTERVAL_S] = [5, 30];
 
 export class Battleground {
@@ -139,6 +139,11 @@ export class Battleground {
   async #ask(): Promise<void> {
     this.#asking = true;
     const { service, character } = this;
+    // The time between two requests is how long a fighter may stay away.
+    if (this.#joined && !this.#isThere && !this.#isDown(character)) {
+      hudText(t('guilds.battle.left'));
+      this.#reportFall('');
+    }
     if (this.#battle && this.#isThere && !this.#joined) {
       const joined = await service.ask('joinBattle', { character, battle: this.#battle.record.s });
       this.#joined = joined.ok;
@@ -188,15 +193,19 @@ export class Battleground {
   /** Prevents death in a battle: the player is out instead. */
   #fall(): true | null {
     if (!this.#joined || !this.#isThere || this.#isDown(this.character)) return null;
-    const { service, character, world } = this;
     this.blows.endHarm();
-    world.player.health = 1;
+    this.world.player.health = 1;
+    hudText(t('guilds.battle.fallen'));
+    this.#reportFall(this.#lastFrom);
+    return true;
+  }
+
+  #reportFall(by: string): void {
+    const { service, character } = this;
     const battle = this.#battle!;
     const own = battle.roll[character];
     this.#battle = { ...battle, roll: { ...battle.roll, [character]: { ...own, down: true } } };
-    hudText(t('guilds.battle.fallen'));
-    void service.ask('fellInBattle', { character, battle: battle.record.s, by: this.#lastFrom });
-    return true;
+    void service.ask('fellInBattle', { character, battle: battle.record.s, by });
   }
 
   end(): void {
