@@ -75,6 +75,15 @@ it('in third person, each step is heard once', () => {
   expect(bob.paced).toBe(true);
 });
 
+it('players who get off their wagon do not look out of it', () => {
+  const { world, played } = play(true);
+  const wagon = { feet: [0.9, 0, -2.4], radius: 0.75, height: 1.9, dead: false } as const;
+  world.events.seeksObstacles.on((to) => to.push(wagon));
+  played.emit(1);
+  const [x, , z] = world.control.camera.position;
+  expect(Math.hypot(x - wagon.feet[0], z - wagon.feet[2])).toBeGreaterThan(1);
+});
+
 it('players who are drawn as a sprite see that they are invisible, and sit in a small boat', async () => {
   folder.hasBodies = false;
   const invisible = { kind: 'invisibility', source: '', name: '', magnitude: 0, minutesLeft: 5 } as const;

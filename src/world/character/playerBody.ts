@@ -1,7 +1,9 @@
 /** Third-person view: the mouse wheel moves the camera back from the player's head. */
 
+import { meetsBody } from '../../combat/missiles';
 import { copyPoint, pointAlong } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
+import type { SoftBody } from '../../player/playerMotor';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
@@ -33,6 +35,8 @@ const MAX_DISTANCE_M = distance?.kind === 'slider' ? distance.max : 0;
 const BEHIND_WAGON = { away: 7, up: 2.5 } as const;
 /** Metres above the player's eye from which the line through the crosshair passes over what is near the player. */
 const TOO_HIGH_M = 1;
+/** Metres by which the camera stays beside an obstacle. The wheels of a wagon stand out. */
+const BESIDE_OBSTACLES_M = 0.25;
 /** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
@@ -60,6 +64,8 @@ export class PlayerBody {
   readonly #figure: OwnFigure;
   readonly #body: OwnBody;
   readonly #view = new ShoulderView();
+  /** What is near and no wall, such as the player's wagon. */
+  readonly #obstacles: SoftBody[] = [];
   /** The last occasion, to notice a change. */
   #occasion: keyof typeof VIEWS = 'foot';
   /** The view switches automatically. A key turns this off. */
@@ -212,7 +218,9 @@ export class PlayerBody {
     const wishes = this.#wishes();
     if (!setting('Compatibility.DontOffsetAttacks', true))
       this.fights.weapon.arm.beside = [wishes.aside * this.#view.side, wishes.up];
-    this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, body.collider);
+    this.#obstacles.length = 0;
+    this.world.events.seeksObstacles.emit(this.#obstacles);
+    this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, this);
     // As above a wagon or a boat.
     if (wishes.up > TOO_HIGH_M) return;
     const { aside, look } = control;
@@ -220,6 +228,15 @@ export class PlayerBody {
     const away = [position[0] - body.eye[0], position[1] - body.eye[1], position[2] - body.eye[2]] as const;
     const along = away[0] * look[0] + away[1] * look[1] + away[2] * look[2];
     copyPoint(aside, pointAlong(away, look, -along));
+  }
+
+  /** Metres that the camera can move, up to `reach`. Infinity if nothing is in its way. */
+  raycast(from: Vec3, way: Vec3, reach: number): number {
+    const wall = this.world.body.collider.raycast(from, way, reach);
+    return this.#obstacles.reduce(
+      (free, obstacle) => Math.min(free, meetsBody(from, way, reach, obstacle, BESIDE_OBSTACLES_M)),
+      wall,
+    );
   }
 
   /** Camera placement for a boat, a mount or a drawn weapon. */
