@@ -152,9 +152,12 @@ export class QuestEngine implements QuestCommons {
         commons: this,
         tables: this.library.tablesOf(key),
         questor,
+        // Nobody gives two quests at once, so their own offers may use the same places.
         isTaken: (mapId, buildingKey) =>
           this.usesSite(mapId, buildingKey) ||
-          this.offers.some(({ quest }) => quest.usesSite(mapId, buildingKey)),
+          this.offers.some(
+            ({ giver, quest }) => giver !== questor?.npc && quest.usesSite(mapId, buildingKey),
+          ),
       });
       this.nextUid++;
       // A main quest may have been lost before, and already given something.

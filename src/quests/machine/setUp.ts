@@ -131,6 +131,8 @@ const ANY_HOUSE = { kind: 'building', type: -1, detail: 1 } as const;
 
 class SiteFinder {
   private readonly chosen: QuestSite[] = [];
+  /** Where the quest's people live. */
+  private readonly homes: QuestSite[] = [];
 
   constructor(
     private readonly wanted: SetUp,
@@ -174,11 +176,15 @@ class SiteFinder {
           this.wanted.isTaken(mapId, buildingKey) ||
           chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
       });
-    const own = this.questor?.site;
+    const own = scope === 'local' && this.questor?.site ? [this.questor.site] : [];
     const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
-    // Villages have few houses. An errand leads to the giver's own only if there is no other.
-    const other = own && scope === 'local' && isHouse ? search([...this.chosen, own]) : null;
-    return other ?? search(this.chosen);
+    // Villages have few houses. Two people share one, with its name, only if there is no other, and an errand leads to
+    // the giver's own only then.
+    for (const spared of isHouse ? [[...own, ...this.homes], own] : []) {
+      const site = spared.length > 0 ? search([...this.chosen, ...spared]) : null;
+      if (site) return site;
+    }
+    return search(this.chosen);
   }
 
   /** A home that suits a trade or faction. */
@@ -198,7 +204,9 @@ class SiteFinder {
     for (const farAfield of new Set([false, this.goesFar])) {
       for (const place of own ? [{ kind: 'building', ...own } as const, ...houses] : houses) {
         const site = this.find(scope, place, farAfield);
-        if (site) return site;
+        if (!site) continue;
+        this.homes.push(site);
+        return site;
       }
     }
     return null;

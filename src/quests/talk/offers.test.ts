@@ -8,6 +8,7 @@ import {
   firstToDo,
   givesWork,
   HouseOffers,
+  offerOf,
   offerQuest,
   openOffers,
   type QuestGiver,
@@ -69,6 +70,10 @@ const SLOW = ERRAND.replace('killed 1 _orc_', 'clicked npc _giver_')
   .replace('\nPlace _far_', '\nClock _late_ 1.00:00\nPlace _far_')
   .replace('\n\tplace foe', '\n\tstart timer _late_\n\tplace foe');
 const NEAR = ERRAND.replace('_far_ remote', '_near_ local').replace('at _far_', 'at _near_');
+const PAIR = ERRAND.replace(
+  '\nPlace _far_',
+  '\nPerson _ann_ group Resident1 local\nPerson _ben_ group Resident1 local\nPlace _far_',
+);
 const LOCAL_HOUSE = {
   scope: 'local',
   kind: 'building',
@@ -96,7 +101,19 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT, SLOW, NEAR },
+    scripts: {
+      EASY: ERRAND,
+      HARD: ERRAND,
+      TAME: VERMIN,
+      TAME2: VERMIN,
+      PARTS,
+      PARCEL,
+      HAUNT,
+      SLOW,
+      NEAR,
+      NEAR2: NEAR,
+      PAIR,
+    },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -176,19 +193,45 @@ it('forgets a quest that is paid and has nothing left to do', () => {
   expect(firstToDo(engine, giver, player(5))).toBeNull();
 });
 
+/** A village that has only these houses. */
+function settle({ game, engine }: ReturnType<typeof begin>, houses: readonly number[]): void {
+  engine.host.findSite = (query) => {
+    const site = game.findSite(query);
+    if (query.scope === 'remote') return site;
+    const buildingKey = houses.find((key) => !query.isTaken(site.mapId, key));
+    return buildingKey === undefined ? null : { ...site, buildingKey };
+  };
+}
+
 it('sends the player to another house than that of the giver, if there is one', () => {
-  const { game, engine } = begin();
+  const play = begin();
   const houseOf = (houses: readonly number[]) => {
-    engine.host.findSite = (query) => {
-      const site = game.findSite(query);
-      if (query.scope === 'remote') return site;
-      const buildingKey = houses.find((key) => !query.isTaken(site.mapId, key));
-      return buildingKey === undefined ? null : { ...site, buildingKey };
-    };
-    const site = { ...game.findSite(LOCAL_HOUSE), buildingKey: 3 };
-    return engine.setUp('NEAR', { ...HOST, site })?.getPlace('_near')?.siteDetails.buildingKey;
+    settle(play, houses);
+    const site = { ...play.game.findSite(LOCAL_HOUSE), buildingKey: 3 };
+    return play.engine.setUp('NEAR', { ...HOST, site })?.getPlace('_near')?.siteDetails.buildingKey;
   };
   expect([houseOf([3, 4]), houseOf([3])]).toEqual([4, 3]);
+});
+
+it('gives each person of a quest a house of their own, if there are enough', () => {
+  const play = begin();
+  const homes = (houses: readonly number[]) => {
+    settle(play, houses);
+    const quest = play.engine.setUp('PAIR', HOST);
+    return ['_ann', '_ben'].map((symbol) => quest?.getPerson(symbol)?.home?.buildingKey);
+  };
+  expect([homes([3, 4]), homes([3])]).toEqual([
+    [3, 4],
+    [3, 3],
+  ]);
+});
+
+it('offers another job at the place of one that the player has declined', () => {
+  const play = begin();
+  settle(play, [3]);
+  const jobs = ['NEAR', 'NEAR2'].map((key) => offerOf(play.engine, HOST, key)?.definition.key);
+  expect(jobs).toEqual(['NEAR', 'NEAR2']);
+  expect(offerOf(play.engine, { ...HOST, npc: 'rival' }, 'NEAR')).toBeNull();
 });
 
 it('offers no deadly quest if there is another', () => {
