@@ -19,7 +19,7 @@ export interface Fellow extends Person {
   /** Stable id, also used in saves. */
   readonly id: string;
   readonly seed: number;
-  /** Id of the foe whose fighting style they use. Without it, their look decides. */
+  /** Id of the foe that they were: they look and fight like it. Without it, their look decides how they fight. */
   readonly fights?: number;
   /** Where they were asked to join. Others appear behind the player. */
   readonly beginsAt?: () => MutableVec3;

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { foeArchive } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import type { SaveSection } from '../../core/saveSection';
 import { testFight } from '../../scenes/foes/testFights';
@@ -97,6 +99,11 @@ async function beside(who: Fellow) {
 
 test('nobody walks beside the player for a vision', async () => {
   expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);
+});
+
+test('a foe who comes along looks as before', async () => {
+  const { stage } = await beside({ ...friend, fights: FOE.Monk });
+  expect(stage.foes[0]?.figure?.archive).toBe(foeArchive(FOE.Monk));
 });
 
 test('a companion who is knocked down keeps their items, and can be helped up', async () => {

@@ -7,6 +7,7 @@ import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
 import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { figureArchive } from '../../core/codes/people';
+import { foeArchive } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { copyPoint } from '../../core/maths/points';
 import { refill, savedForm, section } from '../../core/saveSection';
@@ -179,8 +180,8 @@ export class Company {
   async #spawn(companion: Companion): Promise<void> {
     const { stage } = this.fights;
     if (!stage || companion.isLoading || companion.who.isVision) return;
-    const { look, coat } = companion.who;
-    const archive = coatedArchive(figureArchive(look), coat);
+    const { look, coat, fights } = companion.who;
+    const archive = fights === undefined ? coatedArchive(figureArchive(look), coat) : foeArchive(fights);
     companion.isLoading = true;
     await stage.stage.art.showArchives([archive]).finally(() => {
       companion.isLoading = false;
