@@ -51,3 +51,34 @@ it('the horse of another player is seen where it waits and as the player wishes,
   teams.update(0.1);
   expect(sent).toEqual([{ horse: { x: 5, z: 0, yaw: 1 }, wagon: null }]);
 });
+
+it('a wagon that another player has parked far away stands on the ground when the player comes there', async () => {
+  const told = new Emitter<[string, Body<'team'>]>();
+  const heights: number[] = [];
+  const art = {
+    data: { mesh: () => ({ indices: [0] }) },
+    prepareModels: async () => {},
+    gpuMesh: () => 'wheel',
+    renderer: {
+      createMesh: () => ({ release() {} }),
+      drawMesh: (mesh: unknown, matrix: Float32Array) => mesh === 'wheel' || heights.push(matrix[13]!),
+    },
+  };
+  let isLoaded = false;
+  const world = testWorld({
+    controller: { mode: 'exterior', left: new Emitter(), scene: { waterAt: () => null, stage: { art } } },
+    departing: new Emitter(),
+    origin: { register: () => () => {} },
+    streamer: { localFromWorld: () => [3, 4], isReadyAt: () => isLoaded },
+    groundHeight: () => (isLoaded ? 60 : 0),
+  } as never);
+  const client = { on: (_: string, listener: never) => told.on(listener), peers: new Map() };
+  const teams = new ParkedTeams(world, client as never);
+  told.emit('ada', { horse: null, wagon: { x: 3, z: 4, yaw: 0 } });
+  for (const loaded of [false, false, true, true, true]) {
+    isLoaded = loaded;
+    teams.update(0.1);
+    await Promise.resolve();
+  }
+  expect(new Set(heights)).toEqual(new Set([60]));
+});

@@ -105,6 +105,8 @@ export class ParkedTeams {
     if (creature) horse.round?.show(creature.feet, creature.yaw, 0, seconds);
     if (!wagon) return;
     const [x, z] = this.#local(wagon.x, wagon.z);
+    // It gets its height once. Teams are told of in the whole region, also where no land is loaded yet.
+    if (!this.world.streamer.isReadyAt(x, z)) return;
     const [px, pz] = [x + Math.sin(wagon.yaw) * POLE, z + Math.cos(wagon.yaw) * POLE];
     const isHitched = creature && Math.hypot(creature.feet[0] - px, creature.feet[2] - pz) < HITCHED_RANGE_M;
     this.#wagons.park(owner, x, z, wagon.yaw, isHitched ? creature : null);
