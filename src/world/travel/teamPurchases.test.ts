@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
-import { deploy, freshTransport } from '../../rules/property/transport';
+import { command, deploy, freshTransport } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
 import { type Buyer, TeamPurchases } from './teamPurchases';
@@ -16,6 +16,19 @@ it('a sold wagon leaves its contents and its horse, also if the game was loaded 
   expect([player.items.map(({ name }) => name), player.wagonItems]).toEqual([['Lamp Oil'], []]);
   expect(player.gold).toBe(45);
   expect(record).toMatchObject({ HorseMode: 'LooseStationary', HorseWorldX: 7, HorseWorldZ: 8 });
+});
+
+it('a sold horse leaves its wagon where it stands, also if the game was loaded inside the shop', () => {
+  const player = testCharacter({ items: [makeByName('Cart')] });
+  const record = freshTransport();
+  deploy(record, 7, 8, 0, 'HitchedToWagon');
+  command(record, true);
+  const team = new TeamPurchases(testWorld({ player, controller: { mode: 'exterior' } }), {
+    record,
+  } as Buyer);
+  team.noteOwned();
+  team.check();
+  expect(record).toMatchObject({ HorseMode: 'WithPlayer', Mode: 'Deployed', WorldX: 7, WorldZ: 8 });
 });
 
 it('a wagon offered in a trade that fails is still loaded', () => {

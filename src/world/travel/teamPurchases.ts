@@ -64,10 +64,9 @@ export class TeamPurchases {
     }
     if (controller.mode !== 'exterior') return;
     const { newHorse, newWagon } = this.unseen;
-    const isSold = this.#known.some(isHorse) && !hasHorse(player);
     this.noteOwned();
-    // The new horse must not take over the place where the old one was left.
-    if (newHorse || isSold) freeHorse(buyer.record);
+    // The new horse must not take over the place where the old one was left, and a sold one has none.
+    if (newHorse || !hasHorse(player)) freeHorse(buyer.record);
     if (newHorse) this.#greet();
     if (newWagon && buyer.transport !== 'Cart') {
       unhitch(buyer.record);
