@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { unitsFromMetres } from '../../core/units';
 import type { Body } from '../../rules/online/messages';
@@ -11,6 +11,7 @@ it('the horse of another player is seen where it waits and as the player wishes,
   const seen = new Set<Creature>();
   const told = new Emitter<[string, Body<'team'>]>();
   const sent: unknown[] = [];
+  const entered = new Emitter();
   const creatures = { add: (one: Creature) => seen.add(one), remove: (one: Creature) => seen.delete(one) };
   const art = {
     showArchives: async () => {},
@@ -21,6 +22,7 @@ it('the horse of another player is seen where it waits and as the player wishes,
     controller: {
       mode: 'exterior',
       left: new Emitter(),
+      entered,
       scene: { waterAt: () => 0, stage: { art, creatures } },
     },
     departing: new Emitter(),
@@ -28,10 +30,8 @@ it('the horse of another player is seen where it waits and as the player wishes,
     groundHeight: () => 7,
     wardrobe: { createHorse: async () => null },
   } as never);
-  world.mount.parked.answer('riding', () => ({
-    horse: { x: unitsFromMetres(5), z: 0, yaw: 1 },
-    wagon: null,
-  }));
+  let own: { readonly x: number; readonly z: number; readonly yaw: number } | null = null;
+  world.mount.parked.answer('riding', () => ({ horse: own, wagon: null }));
   const client = {
     on: (_: string, listener: (from: string, body: Body<'team'>) => void) => told.on(listener),
     send: (_: string, body: unknown) => sent.push(body),
@@ -46,10 +46,29 @@ it('the horse of another player is seen where it waits and as the player wishes,
   told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
   await new Promise((done) => setTimeout(done));
   expect([seen.size, seen.has(round!)]).toEqual([1, false]);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  const passMinute = () => {
+    clock.mockReturnValue(performance.now() + 60_000);
+    teams.update(0.1);
+  };
+  // Ada is at an inn.
+  passMinute();
+  expect(seen.size).toBe(1);
   told.emit('ada', { horse: null, wagon: null });
   expect(seen.size).toBe(0);
+  own = { x: unitsFromMetres(5), z: 0, yaw: 1 };
+  passMinute();
+  own = null;
+  // The player comes out of a house: their horse is not shown yet.
+  clock.mockReturnValue(performance.now() + 60_000);
+  entered.emit();
   teams.update(0.1);
-  expect(sent).toEqual([{ horse: { x: 5, z: 0, yaw: 1 }, wagon: null }]);
+  expect(sent).toHaveLength(1);
+  passMinute();
+  passMinute();
+  const gone = { horse: null, wagon: null };
+  expect(sent).toEqual([{ horse: { x: 5, z: 0, yaw: 1 }, wagon: null }, gone, gone]);
+  clock.mockRestore();
 });
 
 it('a wagon that another player has parked far away stands on the ground when the player comes there', async () => {
@@ -66,7 +85,12 @@ it('a wagon that another player has parked far away stands on the ground when th
   };
   let isLoaded = false;
   const world = testWorld({
-    controller: { mode: 'exterior', left: new Emitter(), scene: { waterAt: () => null, stage: { art } } },
+    controller: {
+      mode: 'exterior',
+      left: new Emitter(),
+      entered: new Emitter(),
+      scene: { waterAt: () => null, stage: { art } },
+    },
     departing: new Emitter(),
     origin: { register: () => () => {} },
     streamer: { localFromWorld: () => [3, 4], isReadyAt: () => isLoaded },

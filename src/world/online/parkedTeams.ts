@@ -11,8 +11,11 @@ import { roadHeight } from '../openGround';
 import type { Uses } from '../uses';
 import { PeerWagons } from './peerWagons';
 
-/** Milliseconds between two messages, and without one until horse and wagon are removed. */
-const [SEND_INTERVAL_MS, TIMEOUT_MS] = [4000, 13_000];
+/**
+ * Milliseconds between two messages, and without one until horse and wagon are removed. Owners who are indoors or far
+ * away are not heard, but what they have left still waits.
+ */
+const [SEND_INTERVAL_MS, TIMEOUT_MS] = [4000, 600_000];
 /** A horse this near to the place before a wagon is hitched to it, in metres. */
 const HITCHED_RANGE_M = 0.7;
 
@@ -30,7 +33,8 @@ export class ParkedTeams {
   readonly #teams = new Map<string, Team>();
   readonly #wagons: PeerWagons;
   #sentAt = Number.NEGATIVE_INFINITY;
-  #wasParked = false;
+  /** When the player's own horse or wagon last waited. */
+  #parkedAt = Number.NEGATIVE_INFINITY;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -43,6 +47,10 @@ export class ParkedTeams {
     this.#undo = [
       client.on('team', (from, told) => this.#receive(from, told)),
       world.controller.left.on(() => this.#clear()),
+      // The player's own are in the scene a moment later. Until then they would count as gone.
+      world.controller.entered.on(() => {
+        this.#sentAt = performance.now();
+      }),
       world.departing.on(() => this.#clear()),
     ];
   }
@@ -105,7 +113,7 @@ export class ParkedTeams {
     if (creature) horse.round?.show(creature.feet, creature.yaw, 0, seconds);
     if (!wagon) return;
     const [x, z] = this.#local(wagon.x, wagon.z);
-    // It gets its height once. Teams are told of in the whole region, also where no land is loaded yet.
+    // It gets its height once, and may be so far away that no land is loaded there yet.
     if (!this.world.streamer.isReadyAt(x, z)) return;
     const [px, pz] = [x + Math.sin(wagon.yaw) * POLE, z + Math.cos(wagon.yaw) * POLE];
     const isHitched = creature && Math.hypot(creature.feet[0] - px, creature.feet[2] - pz) < HITCHED_RANGE_M;
@@ -118,9 +126,9 @@ export class ParkedTeams {
     if (world.controller.mode !== 'exterior') return;
     this.#sentAt = now;
     const { horse, wagon } = world.mount.parked();
-    const isParked = horse !== null || wagon !== null;
-    if (!isParked && !this.#wasParked) return;
-    this.#wasParked = isParked;
+    if (horse !== null || wagon !== null) this.#parkedAt = now;
+    // Others may still show them, and were out of reach when they left.
+    if (now - this.#parkedAt > TIMEOUT_MS) return;
     const place = (at: typeof horse) =>
       at && { x: round(metresFromUnits(at.x)), z: round(metresFromUnits(at.z)), yaw: round(at.yaw) };
     client.send('team', { horse: place(horse), wagon: place(wagon) });
