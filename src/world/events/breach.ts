@@ -353,7 +353,8 @@ export class Breach {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
       const casket = this.#onGround(x + CASKET[0], z + CASKET[1]);
-      this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player);
+      const filled = this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player);
+      if (filled) world.events.laid.emit(filled);
     }
     this.#updatePortal(site);
   }

@@ -26,12 +26,20 @@ export class RiteCasket {
     this.#pile = null;
   }
 
-  update(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, finder: Entity): void {
+  /** Returns the casket if it was just filled. */
+  update(
+    site: DailyGateSite,
+    { piles }: FightStage,
+    [x, y, z]: Vec3,
+    away: number,
+    finder: Entity,
+  ): ItemPile | null {
     const key = `breach:${site.key}/casket`;
     const known = this.#pile;
     if (known?.key === key && countAll(known.items) !== this.#itemCount) this.takenOn = site.day;
     this.#pile = [...piles.all].find((pile) => pile.key === key) ?? null;
-    if (!this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day) {
+    const isFilled = !this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day;
+    if (isFilled) {
       const loot = rollLoot(
         'chest',
         { ...findFor(finder), level: finder.level + 2 },
@@ -41,5 +49,6 @@ export class RiteCasket {
       this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }
     if (this.#pile && this.#pile !== known) this.#itemCount = countAll(this.#pile.items);
+    return isFilled ? this.#pile : null;
   }
 }

@@ -101,6 +101,7 @@ export class RoadRemains {
     });
     this.#wreck = { remains, stage, piles, pile, laid: countAll(items), at, told: false };
     stage.collider.addMesh(SOLID, positions, indices, this.#matrixOf(this.#wreck));
+    world.events.laid.emit(pile);
   }
 
   #matrixOf({ at, remains }: Wreck): Float32Array {

@@ -239,3 +239,14 @@ it('a camp that a friend has beaten before the player came has only its chests, 
     [0, 0],
   ]);
 });
+
+it('a camp whose chests friends have emptied is robbed for a player who comes later, too', async () => {
+  const { world, goTo } = game();
+  let areFriendsHere = true;
+  world.combat.isPeopledByOthers.answer('otherPlayers', () => areFriendsHere || null);
+  world.events.laid.on(({ items }) => items.splice(0));
+  await goTo(0);
+  areFriendsHere = false;
+  await goTo(1000);
+  expect(await goTo(0)).toBe(0);
+});

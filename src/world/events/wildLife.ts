@@ -169,7 +169,7 @@ export class WildLife {
     let laid = 0;
     const lay = (items: ItemRecord[], position: Vec3, name: string, wishes: PileWishes) => {
       laid += countAll(items);
-      stage.piles.seedPile(items, wild.toScene(position), {
+      const pile = stage.piles.seedPile(items, wild.toScene(position), {
         key: `${key}/${name}`,
         owner: key,
         radius: 0.5,
@@ -177,6 +177,7 @@ export class WildLife {
         noStore: true,
         ...wishes,
       });
+      this.world.events.laid.emit(pile);
     };
     const find = findFor(player);
     const hoards = posts.filter(({ kind }) => kind === 'loot');

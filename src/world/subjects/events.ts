@@ -51,6 +51,8 @@ export class Events {
   readonly riteBroken = new Emitter();
   /** The player has taken items from a chest or a body. */
   readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
+  /** A camp, a wagon or the breach has a new container. Friends may have been there before. */
+  readonly laid = new Emitter<[pile: ItemPile]>();
   /** The player comes near a camp of robbers or the breach, at this point of the scene. */
   readonly campNoticed = new Emitter<[x: number, z: number]>();
   /** The player has gathered something. */

@@ -25,6 +25,8 @@ interface Game {
   /** Whether the chest's window is open. */
   isOpen: boolean;
   use(): void;
+  /** The chest is put there again with new contents, as for a player who comes to a camp. */
+  lay(name: string): void;
   take(count?: number): void;
   receive(kind: MessageKind, from: string, body: unknown): void;
   leaves(id: string): void;
@@ -84,6 +86,10 @@ function place(names: readonly string[], contents: readonly string[]) {
       use: () => {
         const waits = world.loot.guarded.first(game.chest, () => {});
         game.isOpen ||= waits === null;
+      },
+      lay: (name) => {
+        game.chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
+        world.events.laid.emit(game.chest);
       },
       take: (count = Number.POSITIVE_INFINITY) => {
         for (const item of game.chest.items.splice(0, count)) addItemToList(game.items, item);
@@ -161,4 +167,14 @@ test('nothing is there twice if a new host opens the chest that another player h
     ['Iron Dagger', 'Ruby'],
     ['Diamond'],
   ]);
+});
+
+test('a chest that a friend has emptied is empty for a player who comes later, also for the host', () => {
+  const { players, pass } = place(['ann', 'ben', 'cid'], ['Diamond']);
+  const [ann, ben, cid] = players;
+  ben.use();
+  ben.take();
+  pass(3);
+  for (const late of [ann, cid]) late.lay('Ruby');
+  expect([ann.chest.items, cid.chest.items]).toEqual([[], []]);
 });

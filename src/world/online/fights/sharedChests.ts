@@ -76,7 +76,7 @@ export class SharedChests {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'clock' | 'controller' | 'loot' | 'player'>,
+    private readonly world: Uses<'clock' | 'controller' | 'events' | 'loot' | 'player'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
     /** The key of a shared container; null for one that belongs to the player alone. */
@@ -111,6 +111,11 @@ export class SharedChests {
       client.peerCame.on(() => this.#tellEmptied()),
       client.peerLeft.on(({ id }) => {
         for (const [key, by] of this.#locks) if (by === id) this.#locks.delete(key);
+      }),
+      world.events.laid.on((pile) => {
+        const key = canonOf(pile);
+        const left = key === null ? null : this.#loot.known(key, this.#terms);
+        if (left) this.#fill(pile, left);
       }),
       world.controller.left.on(() => {
         this.#close();
