@@ -202,6 +202,23 @@ test.each([
   expect([ann, ben].map(({ stage }) => stage.foes.map(({ dead }) => dead))).toEqual([[true], [true]]);
 });
 
+test('friends fight the same people in a camp that one has passed before the other came', async () => {
+  const { ann, ben, pass } = twoGames();
+  ann.player.feet[2] = -40;
+  ben.player.feet[2] = -100;
+  addTo(ann, CAMP);
+  await pass(8);
+  ann.player.feet[2] = -250;
+  await pass(14);
+  expect(ben.stage.foes).toEqual([]);
+  addTo(ben, CAMP);
+  await pass(3);
+  ann.player.feet[2] = -40;
+  await pass(15);
+  expect([ann, ben].map(({ stage }) => stage.foes.length)).toEqual([1, 1]);
+  expect(ann.stage.foes[0]!.ai.isPuppet).not.toBe(ben.stage.foes[0]!.ai.isPuppet);
+});
+
 test('without a connection each game controls all foes that it shows', async () => {
   const { ben, pass, puppet } = await meet(FOE.Orc, 8);
   ben.client.status = 'reconnecting';

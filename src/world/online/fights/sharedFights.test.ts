@@ -136,6 +136,36 @@ test('foes that others took over while the player was away are not there twice a
   expect(fight.stage.foes.map(({ key }) => key)).toEqual([own.key, 'camp7']);
 });
 
+test('what friends control is theirs as soon as the saved foes are loaded', async () => {
+  const { peopled, load } = loading();
+  const { fight, fights, sendsFoe } = outdoors(peopled);
+  sendsFoe('ann', 'ann/camp7');
+  const entry = { feet: [0, 0, 30], yaw: 0, owner: 'camp', key: 'ann/camp7' } as const;
+  const bandit = fight.stage.add(createFoe(FOE.Orc, 3), entry);
+  load();
+  await new Promise((resolve) => setTimeout(resolve));
+  fights.update(0);
+  expect(bandit.ai.isPuppet).toBe(true);
+});
+
+test('a camp that two friends have created at once is not there twice for a third player', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const { fight, fights, own, sendsFoe } = outdoors();
+  const pass = () => new Promise((resolve) => setTimeout(resolve));
+  const site = { owner: 'camp', site: 'north' };
+  await pass();
+  for (const from of ['ann', 'pest']) sendsFoe(from, `${from}/camp0`, site);
+  await pass();
+  // The other game has given way.
+  for (let seconds = 0; seconds < 12; seconds += 4) {
+    vi.advanceTimersByTime(4000);
+    sendsFoe('ann', 'ann/camp0', site);
+    fights.update(0);
+  }
+  vi.useRealTimers();
+  expect(fight.stage.foes.map(({ key }) => key)).toEqual([own.key, 'ann/camp0']);
+});
+
 test.each([
   ['exterior', 'foes', 'pest', 60],
   ['dungeon', 'foes', 'pest', 60],

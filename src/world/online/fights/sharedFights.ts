@@ -46,6 +46,8 @@ const MAX_FOES_OF_PLAYER = 60;
 const MAX_SITES = 50;
 /** Milliseconds after creating a camp in which another game can still claim it. */
 const CLAIM_MS = 5000;
+/** Limit of updates that wait until the inhabitants are loaded. */
+const MAX_EARLY = 200;
 /** Metres up to which a player's shot counts. Generous, because both sides see each other with a delay. */
 const SHOT_RANGE_M = 120;
 /** Levels that foes may be above the stronger of the two players: in the open, and in the most dangerous dungeons. */
@@ -63,6 +65,9 @@ const OWN_PILES = [DROPPED, STORED, IN_FURNITURE, 'quest', 'arena'];
 
 /** Whether a foe can leave without being beaten: fighters on decks, and foes of quests. */
 const vanishes = ({ owner, key }: Foe): boolean => owner === 'boarding' || isFriendsFoe(key);
+
+/** Id of the player whose game has created the foe; null if its key is the same in all games. */
+const creatorOf = (name: string): string | null => /^([\w-]+)\//.exec(name)?.[1] ?? null;
 
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
@@ -86,8 +91,11 @@ export class SharedFights {
   #isPeopled = false;
   /** When others last reported people of each site, dead ones included. */
   readonly #othersSites = new Map<string, number>();
-  /** The host's last complete update, if it came before that. Otherwise the dead would live until the next one. */
-  #early: { readonly from: string; readonly news: Body<'world'> } | null = null;
+  /**
+   * Updates that came before that, oldest first. Otherwise the dead would live until the next complete one, and what the
+   * player does to the others would be lost.
+   */
+  readonly #early: (() => void)[] = [];
   readonly #undo: (() => void)[];
 
   constructor(
@@ -109,7 +117,7 @@ export class SharedFights {
       client.peerLeft.on(({ id }) => this.#handleLeft(id)),
       client.welcomed.on(() => {
         this.#welcomedAt = performance.now();
-        this.#early = null;
+        this.#early.length = 0;
       }),
       client.on('foeHurt', (from, harm) => {
         const struck = this.#foeNamed(harm.foe);
@@ -123,10 +131,11 @@ export class SharedFights {
       client.on('doorsMoved', (from, rows) => this.#isShared && this.#doors?.receive(from, rows)),
       client.on('world', (from, news) => {
         if (this.#isPeopled) this.#takeWorld(from, news);
-        else if (news.whole) this.#early = { from, news };
+        else this.#takeLater(() => this.#takeWorld(from, news));
       }),
       client.on('foes', (from, { foes, gone = [] }) => {
         this.#take(from, foes, false);
+        if (!this.#isPeopled) this.#takeLater(() => this.#take(from, foes, false));
         for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])]) {
           if (!gone.includes(foe.key)) continue;
           if (!vanishes(foe)) this.#applySpared(foe);
@@ -203,22 +212,21 @@ export class SharedFights {
     const { client } = this;
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
-    if (this.#early && this.#isPeopled) {
-      const { from, news } = this.#early;
-      this.#early = null;
-      this.#takeWorld(from, news);
-    }
+    if (this.#isPeopled) for (const take of this.#early.splice(0)) take();
     puppets.follow(seconds, corner);
     this.#updateOthers(stage);
     // The previous host has left.
     if (client.isHost()) puppets.end((foe) => this.#isHosted(foe));
+    for (const foe of puppets.withoutUpdateSince(now - OWNED_FOR_MS))
+      if (this.#isGivenUp(stage, puppets, foe, now)) puppets.remove(foe);
     for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
       if (!this.#isHosted(foe)) this.#takeOverOrRemove(puppets, foe);
     this.#sendActions(stage, puppets);
     if (now - this.#sentAt < UPDATE_INTERVAL_MS) return;
     this.#sentAt = now;
     for (const foe of stage.foes) {
-      if (puppets.has(foe.key)) this.#ownSince.delete(foe);
+      // Nobody hears of those that are far away, so another game may have created them meanwhile.
+      if (puppets.has(foe.key) || this.#isFar(foe)) this.#ownSince.delete(foe);
       else if (!this.#ownSince.has(foe)) this.#ownSince.set(foe, now);
     }
     if (client.peers.size === 0) return;
@@ -233,6 +241,22 @@ export class SharedFights {
     const isNear = flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M;
     if ((isNear && foe.owner !== 'boarding') || isFriendsFoe(foe.key)) puppets.takeOver(foe);
     else puppets.remove(foe);
+  }
+
+  /**
+   * Two friends had created the same camp, and one game has given way. Nobody tells a third player, who would see both
+   * bands.
+   */
+  #isGivenUp(stage: FightStage, puppets: Puppets, { key, owner, site }: Foe, now: number): boolean {
+    const creator = creatorOf(key);
+    if (site === '' || creator === null) return false;
+    return stage.foes.some(
+      (other) =>
+        other.site === site &&
+        other.owner === owner &&
+        ![null, creator].includes(creatorOf(other.key)) &&
+        puppets.ownerOf(other.key, now - OWNED_FOR_MS) !== null,
+    );
   }
 
   /** A player has left the room: takes over their foes. */
@@ -381,6 +405,11 @@ export class SharedFights {
 
   // --- Foes whose minds are with others
 
+  #takeLater(take: () => void): void {
+    this.#early.push(take);
+    if (this.#early.length > MAX_EARLY) this.#early.shift();
+  }
+
   #takeWorld(from: string, { foes, moved, whole }: Body<'world'>): void {
     if (!this.#inDungeon || this.client.isHost()) return;
     if (whole) this.#doors?.applyWhole(moved);
@@ -475,7 +504,7 @@ export class SharedFights {
   /** Whether the foe has been controlled here for a while, so that nobody can claim it any more. */
   #isHeld(foe: Foe, now: number): boolean {
     const since = Math.max(this.#ownSince.get(foe) ?? now, this.#welcomedAt);
-    return now - since > CLAIM_MS && !this.#isFar(foe);
+    return now - since > CLAIM_MS;
   }
 
   /**
