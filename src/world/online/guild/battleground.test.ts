@@ -37,6 +37,10 @@ async function joinBattle() {
   const service = {
     ask: async (what: string) => {
       asked.push(what);
+      if (what === 'fellInBattle') {
+        await new Promise((resolve) => setTimeout(resolve));
+        battle.roll.ann.down = true;
+      }
       return { ok: true, battle, town: 'Aldcroft' };
     },
   };
@@ -88,5 +92,6 @@ test('a fighter who goes indoors for long no longer counts as standing', async (
   await pass(10);
   expect(asked).not.toContain('fellInBattle');
   await pass(25);
-  expect(asked).toContain('fellInBattle');
+  await pass(30);
+  expect(asked.filter((what) => what === 'fellInBattle')).toHaveLength(1);
 });

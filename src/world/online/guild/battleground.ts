@@ -142,7 +142,8 @@ export class Battleground {
     // The time between two requests is how long a fighter may stay away.
     if (this.#joined && !this.#isThere && !this.#isDown(character)) {
       hudText(t('guilds.battle.left'));
-      this.#reportFall('');
+      // Otherwise the state that is requested next may still have them standing.
+      await this.#reportFall('');
     }
     if (this.#battle && this.#isThere && !this.#joined) {
       const joined = await service.ask('joinBattle', { character, battle: this.#battle.record.s });
@@ -196,16 +197,16 @@ export class Battleground {
     this.blows.endHarm();
     this.world.player.health = 1;
     hudText(t('guilds.battle.fallen'));
-    this.#reportFall(this.#lastFrom);
+    void this.#reportFall(this.#lastFrom);
     return true;
   }
 
-  #reportFall(by: string): void {
+  async #reportFall(by: string): Promise<void> {
     const { service, character } = this;
     const battle = this.#battle!;
     const own = battle.roll[character];
     this.#battle = { ...battle, roll: { ...battle.roll, [character]: { ...own, down: true } } };
-    void service.ask('fellInBattle', { character, battle: battle.record.s, by });
+    await service.ask('fellInBattle', { character, battle: battle.record.s, by });
   }
 
   end(): void {
