@@ -319,8 +319,8 @@ export class Tables {
   // --- The game
 
   /**
-   * Begins a game if all players are ready and here: who has just left would lose the stake without having played.
-   * Returns whether it has begun.
+   * Begins a game if all players are ready and here. A player who has just left would lose the stake without having
+   * played. Returns whether the game has begun.
    */
   #deal(table: Table): boolean {
     const seated = table.seats.flatMap((seat) => seat ?? []);
@@ -458,7 +458,7 @@ export class Tables {
       }
       for (const id of table.watching) if (!this.room.inside.has(id)) table.watching.delete(id);
       this.#checkTurnTime(table, now);
-      // The last one that the others waited for may have left, or come back.
+      // The player that the others waited for may have left, or come back.
       if (!table.referee && this.#deal(table)) this.#sendState(table);
       if (table.isEmpty) this.#tables.delete(table.name);
     }

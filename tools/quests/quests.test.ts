@@ -229,8 +229,8 @@ it.each([
 });
 
 it.each([
-  ['whoever has not asked in time', false, 1053],
-  ['whoever still has the bracelet', true, 1054],
+  ['a player who has not asked in time', false, 1053],
+  ['a player who still has the bracelet', true, 1054],
 ])("the vampires' advisers leave, and the journal says so to %s", (_, hasAsked, message) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);

@@ -37,12 +37,12 @@ test('gold of a game that ended while the connection was lost arrives with the n
   expect(answers).toEqual([]);
 });
 
-test('who gets up while the connection is lost does not keep the seat', () => {
+test('a player who gets up while the connection is lost does not keep the seat', () => {
   const welcomed = new Emitter();
-  const heard: string[] = [];
+  const sent: string[] = [];
   let isConnected = true;
   const sendTable = ({ op }: { readonly op: string }) => {
-    if (isConnected) heard.push(op);
+    if (isConnected) sent.push(op);
     return isConnected;
   };
   const games = new CardGames(
@@ -59,5 +59,5 @@ test('who gets up while the connection is lost does not keep the seat', () => {
   isConnected = true;
   welcomed.emit();
   welcomed.emit();
-  expect(heard).toEqual(['look', 'away']);
+  expect(sent).toEqual(['look', 'away']);
 });

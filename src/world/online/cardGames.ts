@@ -61,7 +61,7 @@ export class CardGames {
   /** Names of the other players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
   #checkedAt = 0;
-  /** The table that the player has got up from, until the relay knows: it keeps the seat of a player who comes back. */
+  /** The table that the player has left, until the relay knows: it keeps the seats of disconnected players. */
   #left: string | null = null;
   /** The service may hold gold of the player, on a table or from a game that has ended. */
   #mayHaveGold = false;
