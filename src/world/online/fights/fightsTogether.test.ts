@@ -226,6 +226,18 @@ test('without a connection each game controls all foes that it shows', async () 
   expect([puppet.ai.isPuppet, puppet.ai.target]).toEqual([false, null]);
 });
 
+test('a foe that a player has killed without a connection is dead for the friend, too', async () => {
+  const { ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
+  ben.client.status = 'reconnecting';
+  await pass(1);
+  ben.stage.kill(puppet, ben.player);
+  ben.world.events.foeDied.emit(puppet, true, null);
+  await pass(5);
+  ben.client.status = 'open';
+  await pass(10);
+  expect([foe.dead, puppet.dead]).toEqual([true, true]);
+});
+
 test('after a long loss of the connection both players fight the same foe again', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
   for (const { player } of [ann, ben]) player.entity.maxHealth = player.entity.health = 10_000;

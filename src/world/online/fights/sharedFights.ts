@@ -15,7 +15,7 @@ import type { FoeAction } from '../../../rules/combat/tells';
 import { DROPPED, STORED } from '../../../rules/items/pack';
 import { addEffect, endCalm } from '../../../rules/magic/activeEffects';
 import { EFFECTS } from '../../../rules/magic/effects';
-import { type Body, MAX_FOE_ACTS, MAX_GONE } from '../../../rules/online/messages';
+import { type Body, MAX_FOE_ACTS, MAX_GONE, MAX_LOST_HEALTH } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { isFriendsFoe } from '../../../scenes/foes/foeOwner';
@@ -85,6 +85,8 @@ export class SharedFights {
   #leavers: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
+  /** Foes that have died here without a connection. */
+  readonly #diedUnseen = new WeakSet<Foe>();
   /** When the player came into the room, or was connected again. */
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
@@ -143,8 +145,9 @@ export class SharedFights {
         }
       }),
       // Send at once, so that others see it fall at the same time.
-      world.events.foeDied.on(() => {
+      world.events.foeDied.on((foe) => {
         this.#sentAt = 0;
+        if (client.status !== 'open') this.#diedUnseen.add(foe);
       }),
       world.controller.left.on(() => this.#leave()),
       world.departing.on(() => this.#leave()),
@@ -447,8 +450,17 @@ export class SharedFights {
       }
       if (news.site !== '') this.#noteSite(news.site, now);
       // Until the saved foes are here, those that others have taken over would be added a second time.
-      if (this.#isPeopled) puppets.place(from, limitLevel(news, level), corner, now);
+      if (this.#isPeopled && !this.#reportDeath(stage, from, news))
+        puppets.place(from, limitLevel(news, level), corner, now);
     }
+  }
+
+  /** Tells another player that their foe has died here without a connection. It would rise otherwise. */
+  #reportDeath({ foes }: FightStage, from: string, { name, health }: FoeState): boolean {
+    const isDead = foes.some((foe) => foe.key === name && foe.dead && this.#diedUnseen.has(foe));
+    if (isDead && health > 0)
+      this.client.send('foeHurt', { foe: name, lost: Math.min(MAX_LOST_HEALTH, health) }, from);
+    return isDead;
   }
 
   #noteSite(site: string, now: number): void {
