@@ -56,6 +56,29 @@ it('guards do not wait before the house in which the player has escaped them', a
   law.end();
 });
 
+it('guards who hunted the player before the game was loaded give up, too', () => {
+  const played = new Emitter<[seconds: number]>();
+  const world = testWorld({
+    played,
+    player: testCharacter(),
+    departing: new Emitter(),
+    clock: { ownMinutes: 0 },
+    controller: { mode: 'interior' } as never,
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1 } },
+    townHere: () => null,
+  });
+  const removeAbsentFoes = vi.fn<Fights['removeAbsentFoes']>();
+  const guard = { owner: 'watch', dead: false, ai: { ourSide: false } };
+  const fights = { enemiesNearby: true, removeAbsentFoes, stage: { foes: [guard] } };
+  const law = new Law(world, fights as unknown as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  played.emit(10);
+  Object.assign(fights, { enemiesNearby: false, stage: { foes: [] } });
+  for (let look = 0; look < 3; look++) played.emit(10);
+  expect(removeAbsentFoes).toHaveBeenCalledTimes(1);
+  law.end();
+});
+
 /** The law where the player stands. */
 function lawIn(region: number | null, player: Entity, foes: readonly Partial<Foe>[] = []) {
   const world = testWorld({

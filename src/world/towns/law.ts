@@ -50,6 +50,7 @@ import { beforeBuilding, beforeTown } from '../landings';
 import { mayInterrupt } from '../mayInterrupt';
 import { passSheltered } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
+import { isHunted } from './nightWatch';
 import { hasSight, isDeathSeen, isVisible } from './onlookers';
 
 /**
@@ -316,8 +317,11 @@ export class Law {
 
   /** Tells the player when no guard is after them any more. */
   #updateHunt(seconds: number): void {
+    const { enemiesNearby } = this.fights;
+    // A hunt from before the game was loaded goes on.
+    if (enemiesNearby && isHunted(this.fights)) this.#hunted = 0;
     if (this.#hunted === null) return;
-    this.#hunted = this.fights.enemiesNearby ? 0 : this.#hunted + seconds;
+    this.#hunted = enemiesNearby ? 0 : this.#hunted + seconds;
     if (this.#hunted < LOST_AFTER_S) return;
     this.#hunted = null;
     // If the player is in a house, they do not wait outside.

@@ -68,6 +68,10 @@ const SAVED = savedForm(
   ),
 );
 
+/** Whether a guard fights the player. */
+export const isHunted = ({ stage }: Pick<Fights, 'stage'>): boolean =>
+  stage?.foes.some(({ owner, dead, ai }) => owner === 'watch' && !dead && !ai.ourSide) ?? false;
+
 export class NightWatch {
   readonly #gates = new Map<number, GateNight>();
   #watchman: Watchman | null = null;
@@ -125,18 +129,12 @@ export class NightWatch {
       entry.watched = isLocked;
       entry.currentLockValue = isLocked ? LOCK : 0;
     }
-    if (gate?.fights && this.fights.isPeopled && !this.#isHunted) gate.fights = false;
+    if (gate?.fights && this.fights.isPeopled && !isHunted(this.fights)) gate.fights = false;
     const isManned = isLocked && !gate.barred && !gate.unmanned && !gate.fights;
     const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
     const away = nearest ? this.#awayFrom(nearest) : Infinity;
     if (this.#post && (away > REMOVE_DISTANCE || this.#post.town !== town)) this.#removeGuard();
     else if (!this.#post && nearest && away < ADD_DISTANCE) void this.#loadGuard(town, nearest);
-  }
-
-  /** Whether a guard fights the player. */
-  get #isHunted(): boolean {
-    const foes = this.fights.stage?.foes ?? [];
-    return foes.some(({ owner, dead, ai }) => owner === 'watch' && !dead && !ai.ourSide);
   }
 
   /** Outdoors, only city gates are doors that swing open. */
