@@ -93,22 +93,6 @@ export async function turn(name: string, frames: number, seconds: number, pixels
   performance.mark('turned');
 }
 
-/**
- * Draws as many frames as a minute of play, so that the browser has compiled the scripts for speed. It does so only after
- * thousands of calls.
- */
-export async function warmUp(name: string): Promise<void> {
-  const engine = engines[name]!;
-  const gl = contextOf(engine);
-  gl.enable(gl.RASTERIZER_DISCARD);
-  const [turns, frames] = [60, 60];
-  for (let turned = 0; turned < turns; turned++) {
-    for (let frame = 0; frame < frames; frame++) engine.frame(yawAt(frame, frames), 1 / 60);
-    waitForGpu(gl);
-    await new Promise((resolve) => setTimeout(resolve));
-  }
-}
-
 /** Average draw calls and triangles per frame, over one turn. */
 export function count(name: string): { readonly draws: number; readonly triangles: number } {
   const engine = engines[name]!;

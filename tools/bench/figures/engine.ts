@@ -90,7 +90,6 @@ async function compare(place: string): Promise<readonly Compared[]> {
     await window.page.send('Emulation.setDeviceMetricsOverride', size);
     await app.loaded(window, 400);
     await value(window.page, `${readFileSync('build/engine/page.js', 'utf8')};comparison.begin()`);
-    for (const engine of ENGINES) await value(window.page, `comparison.warmUp('${engine}')`);
     const rounds: Compared[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       const [idle] = await scriptsOf(window.page, 'nothing');
