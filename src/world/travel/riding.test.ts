@@ -11,10 +11,13 @@ import { Riding } from './riding';
 
 /** Metres that a horse without a driver pulls the wagon in each frame. */
 const pulled = vi.hoisted(() => ({ metres: 0 }));
+/** Metres from the player to wherever horse and wagon are. */
+const team = vi.hoisted(() => ({ away: 5 }));
 vi.mock('./team', () => ({
   Team: class {
     update = () => pulled.metres;
-    distanceTo = () => 5;
+    distanceTo = () => team.away;
+    horseDistance = null;
     /** As while the wagon is not shown. */
     wagonPlace = null;
     findRoom = () => null;
@@ -51,6 +54,7 @@ function setUp(state = {}) {
     arrived: new Emitter(),
     drawing: new Emitter(),
     playAt: () => {},
+    freeGround: (x, z) => [x, 0, z],
   });
   world.mount.stepsHeard.answer('journey', () => false);
   const riding = new Riding(world, {} as Fights, {} as HTMLElement);
@@ -140,4 +144,14 @@ it('horse and wagon are with a player who drives them or has told them to follow
   });
   const [both, neither] = [true, false].map((one) => ({ horse: one, wagon: one }));
   expect(isWith).toEqual([both, neither, both]);
+});
+
+it('a wagon comes with its horse when it is called, also if houses are in their way', () => {
+  const { played, riding } = setUp();
+  deploy(riding.record, 900, 900, 0, 'HitchedToWagon');
+  team.away = 45;
+  riding.call();
+  for (let seconds = 0; seconds < 15; seconds++) played.emit(1);
+  team.away = 5;
+  expect(riding.record).toMatchObject({ Mode: 'Deployed', HorseMode: 'HitchedToWagon' });
 });

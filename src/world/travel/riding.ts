@@ -420,7 +420,8 @@ export class Riding implements Buyer {
     const isPlaced = this.wishes.persistence && this.transport === 'Foot' && !this.#isAfloat;
     if (!isPlaced || !hasHorse(player) || !this.#reach.horse) return;
     this.#team.hide();
-    if (hasWagon(player) && this.#reach.wagon()) this.#leaveTeam();
+    // A wagon that the horse pulls comes with it, however far behind they are.
+    if (hasWagon(player) && (this.#pullsWagon || this.#reach.wagon())) this.#leaveTeam();
     else this.#leaveHorse();
   }
 
