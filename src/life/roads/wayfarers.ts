@@ -111,6 +111,12 @@ export const walkedBy = (trip: Trip, minutes: number): number =>
 export const isInYard = (trip: Trip, minutes: number): boolean =>
   yardOf(trip) !== null && minutes >= arrivalOf(trip);
 
+/** The trip of a party that has stayed where it was between two times. */
+export const delayed = (trip: Trip, from: number, to: number): Trip => ({
+  ...trip,
+  setsOut: trip.setsOut + walkingTime(to) - walkingTime(from),
+});
+
 export const placeOf = (trip: Trip, minutes: number, into?: PathPlace): PathPlace =>
   pointAlongPath(trip.road.path, walkedBy(trip, minutes), into);
 

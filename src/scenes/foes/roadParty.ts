@@ -61,7 +61,7 @@ export class RoadParty {
   isWipedOut = false;
 
   private constructor(
-    readonly trip: Trip,
+    public trip: Trip,
     readonly stage: FightStage,
     private readonly land: RoadLand,
   ) {}

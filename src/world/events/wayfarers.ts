@@ -10,6 +10,7 @@ import { book, moment, text, type Value } from '../../core/schema';
 import { type MutableVec3, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import {
   arrivalOf,
+  delayed,
   isInYard,
   isResting,
   LOST_AFTER_MINUTES,
@@ -69,6 +70,8 @@ const MIN_GOLD = 10;
 const MIN_LEVEL = 2;
 /** Days for which a party that the player has dealt with does not appear. Longer than any trip takes. */
 const ABSENT_DAYS = 5;
+/** Game minutes that only pass between two time steps if the player rests. */
+const REST_MINUTES = 10;
 
 /** Metres at which a guard walks behind the last of the party, and by how much each metre changes the guard's pace. */
 const GUARD_DISTANCE = 12;
@@ -89,7 +92,7 @@ const oneOfThree = (occasion: 'pass' | 'wary') =>
  * it.
  */
 interface Escort {
-  readonly trip: Trip;
+  trip: Trip;
   readonly since: number;
   until: number;
 }
@@ -100,6 +103,8 @@ const SAVED_ESCORT = v.object({
   to: text(80),
   since: moment('worldMinutes'),
   until: moment('worldMinutes'),
+  /** As in `Trip`. Older saves lack it. */
+  setsOut: v.exactOptional(v.number()),
 });
 type SavedEscort = Value<typeof SAVED_ESCORT>;
 
@@ -131,6 +136,8 @@ export class Wayfarers {
   #escort: Escort | null = null;
   #savedEscort: SavedEscort | null = null;
   #left = 0;
+  /** World minute of the last time step. */
+  #minutes = Infinity;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -185,6 +192,10 @@ export class Wayfarers {
     const { world } = this;
     const minutes = world.clock.worldMinutes;
     const resting = isResting(minutes);
+    // They have not moved while the player slept beside them.
+    if (minutes - this.#minutes > REST_MINUTES)
+      for (const party of this.#parties.values()) party.trip = delayed(party.trip, this.#minutes, minutes);
+    this.#minutes = minutes;
     for (const party of this.#parties.values())
       party.update(seconds, world.body.pos, resting || isInYard(party.trip, minutes));
     this.#left -= seconds;
@@ -207,10 +218,11 @@ export class Wayfarers {
       left.filter(({ key }) => !this.#done.has(key)),
       this.#landCorner(),
     );
-    for (const road of roads) {
-      for (const trip of tripsOn(road, minutes))
-        if (this.#isInSight(trip, minutes)) void this.#addParty(trip);
-    }
+    // Those whom the player guards may be late.
+    const guarded = this.#escort?.trip;
+    const trips = roads.flatMap((road) => tripsOn(road, minutes)).filter(({ key }) => key !== guarded?.key);
+    for (const trip of guarded ? [guarded, ...trips] : trips)
+      if (this.#isInSight(trip, minutes)) void this.#addParty(trip);
   }
 
   /** Scene position of the world's south-western corner. */
@@ -490,7 +502,7 @@ export class Wayfarers {
   get #escortToSave(): SavedEscort | null {
     if (!this.#escort) return this.#savedEscort;
     const { trip, since, until } = this.#escort;
-    return { trip: trip.key, to: trip.road.to, since, until };
+    return { trip: trip.key, to: trip.road.to, since, until, setsOut: trip.setsOut };
   }
 
   /** Quest hint while the player guards a party. */
@@ -503,12 +515,12 @@ export class Wayfarers {
   }
 
   /** Continues an escort from a save once its party is found. Gives it up after LOST_AFTER_MINUTES. */
-  #resumeEscort({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
-    const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, minutes));
+  #resumeEscort({ trip: key, to, since, until, setsOut }: SavedEscort, minutes: number): void {
+    const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, since));
     const trip = trips.find((one) => one.key === key);
     if (!trip && minutes - until <= LOST_AFTER_MINUTES) return;
     this.#savedEscort = null;
-    if (trip) this.#escort = { trip, since, until };
+    if (trip) this.#escort = { trip: { ...trip, setsOut: setsOut ?? trip.setsOut }, since, until };
     else hudText(t('road.lost', { to }));
   }
 
@@ -518,10 +530,11 @@ export class Wayfarers {
     const escort = this.#escort;
     if (!escort) return;
     const party = this.#parties.get(escort.trip.key);
-    // A fast walk does not hurry the clock of a shared world, so there they arrive before their time.
-    if (party?.hasArrived) escort.until = Math.max(minutes, arrivalOf(escort.trip));
-    else if (party && waitsForGuard(escort.until, minutes)) escort.until = minutes;
-    else {
+    if (party && (party.hasArrived || waitsForGuard(escort.until, minutes))) {
+      escort.trip = party.trip;
+      // A fast walk does not hurry the clock of a shared world, so there they arrive before their time.
+      escort.until = party.hasArrived ? Math.max(minutes, arrivalOf(party.trip)) : minutes;
+    } else {
       const corner = this.#landCorner();
       const [x, , z] = this.world.controller.outsidePosition;
       const here = { x: x - corner[0], z: z - corner[2] };
