@@ -11,7 +11,7 @@ it('the horse of another player is seen where it waits and as the player wishes,
   const seen = new Set<Creature>();
   const told = new Emitter<[string, Body<'team'>]>();
   const sent: unknown[] = [];
-  const entered = new Emitter();
+  const [entered, left] = [new Emitter(), new Emitter()];
   const creatures = { add: (one: Creature) => seen.add(one), remove: (one: Creature) => seen.delete(one) };
   const art = {
     showArchives: async () => {},
@@ -21,12 +21,15 @@ it('the horse of another player is seen where it waits and as the player wishes,
   const world = testWorld({
     controller: {
       mode: 'exterior',
-      left: new Emitter(),
+      left,
       entered,
       scene: { waterAt: () => 0, stage: { art, creatures } },
     },
     departing: new Emitter(),
-    streamer: { localFromWorld: (x: number, z: number) => [x / 40 - 100, z / 40] },
+    streamer: {
+      localFromWorld: (x: number, z: number) => [x / 40 - 100, z / 40],
+      isReadyAt: () => true,
+    },
     groundHeight: () => 7,
     wardrobe: { createHorse: async () => null },
   } as never);
@@ -38,13 +41,17 @@ it('the horse of another player is seen where it waits and as the player wishes,
     peers: new Map([['ada', {}]]),
   };
   const teams = new ParkedTeams(world, client as never);
+  const show = () => {
+    teams.update(0.1);
+    return new Promise((done) => setTimeout(done));
+  };
   told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
-  await new Promise((done) => setTimeout(done));
+  await show();
   expect([...seen].map(({ feet, yaw }) => [feet, yaw])).toEqual([[[3, 7, 4], 2]]);
   const [round] = seen;
   writeSetting('Video', 'BillboardLook', true);
   told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
-  await new Promise((done) => setTimeout(done));
+  await show();
   expect([seen.size, seen.has(round!)]).toEqual([1, false]);
   const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
   const passMinute = () => {
@@ -54,6 +61,16 @@ it('the horse of another player is seen where it waits and as the player wishes,
   // Ada is at an inn.
   passMinute();
   expect(seen.size).toBe(1);
+  // The player joins her there, and leaves first.
+  for (const [mode, horses] of [
+    ['interior', 0],
+    ['exterior', 1],
+  ] as const) {
+    left.emit();
+    Object.assign(world.controller, { mode });
+    await show();
+    expect(seen.size).toBe(horses);
+  }
   told.emit('ada', { horse: null, wagon: null });
   expect(seen.size).toBe(0);
   own = { x: unitsFromMetres(5), z: 0, yaw: 1 };

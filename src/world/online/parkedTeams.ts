@@ -46,12 +46,13 @@ export class ParkedTeams {
     this.#wagons = new PeerWagons(world);
     this.#undo = [
       client.on('team', (from, told) => this.#receive(from, told)),
-      world.controller.left.on(() => this.#clear()),
+      // Owners who are indoors are not heard, so what they have left must be known when the player comes out again.
+      world.controller.left.on(() => this.#hide()),
       // The player's own are in the scene a moment later. Until then they would count as gone.
       world.controller.entered.on(() => {
         this.#sentAt = performance.now();
       }),
-      world.departing.on(() => this.#clear()),
+      world.departing.on(() => this.#teams.clear()),
     ];
   }
 
@@ -62,13 +63,15 @@ export class ParkedTeams {
     team.told = told;
     team.at = performance.now();
     if (!told.horse || team.horse?.isOutdated()) this.#removeHorse(team);
-    if (!told.horse) return;
-    if (!team.life) void this.#showHorse(team);
-    else if (team.horse) {
-      const { feet, yaw } = this.#placeOf(told.horse);
-      copyPoint(team.horse.creature.feet, feet);
-      team.horse.creature.yaw = yaw;
-    }
+    if (!told.horse || !team.horse) return;
+    const { feet, yaw } = this.#placeOf(told.horse);
+    copyPoint(team.horse.creature.feet, feet);
+    team.horse.creature.yaw = yaw;
+  }
+
+  /** Both get their height once, and may be so far away that no land is loaded there yet. */
+  #hasGround({ x, z }: NonNullable<Told['horse']>): boolean {
+    return this.world.streamer.isReadyAt(...this.#local(x, z));
   }
 
   #placeOf({ x, z, yaw }: NonNullable<Told['horse']>) {
@@ -97,6 +100,7 @@ export class ParkedTeams {
 
   /** Call once a frame. */
   update(seconds: number): void {
+    if (this.world.controller.mode !== 'exterior') return;
     const now = performance.now();
     for (const [owner, team] of this.#teams) {
       if (now - team.at > TIMEOUT_MS) {
@@ -108,13 +112,14 @@ export class ParkedTeams {
     this.#send(now);
   }
 
-  #draw(owner: string, { told: { wagon }, horse }: Team, seconds: number): void {
+  #draw(owner: string, team: Team, seconds: number): void {
+    const { told, horse } = team;
+    const { wagon } = told;
+    if (told.horse && !team.life && this.#hasGround(told.horse)) void this.#showHorse(team);
     const creature = horse?.creature;
     if (creature) horse.round?.show(creature.feet, creature.yaw, 0, seconds);
-    if (!wagon) return;
+    if (!wagon || !this.#hasGround(wagon)) return;
     const [x, z] = this.#local(wagon.x, wagon.z);
-    // It gets its height once, and may be so far away that no land is loaded there yet.
-    if (!this.world.streamer.isReadyAt(x, z)) return;
     const [px, pz] = [x + Math.sin(wagon.yaw) * POLE, z + Math.cos(wagon.yaw) * POLE];
     const isHitched = creature && Math.hypot(creature.feet[0] - px, creature.feet[2] - pz) < HITCHED_RANGE_M;
     this.#wagons.park(owner, x, z, wagon.yaw, isHitched ? creature : null);
@@ -123,7 +128,6 @@ export class ParkedTeams {
   #send(now: number): void {
     const { client, world } = this;
     if (now - this.#sentAt < SEND_INTERVAL_MS || client.peers.size === 0) return;
-    if (world.controller.mode !== 'exterior') return;
     this.#sentAt = now;
     const { horse, wagon } = world.mount.parked();
     if (horse !== null || wagon !== null) this.#parkedAt = now;
@@ -134,14 +138,13 @@ export class ParkedTeams {
     client.send('team', { horse: place(horse), wagon: place(wagon) });
   }
 
-  #clear(): void {
+  #hide(): void {
     for (const team of this.#teams.values()) this.#removeHorse(team);
-    this.#teams.clear();
     this.#wagons.end();
   }
 
   end(): void {
-    this.#clear();
+    this.#hide();
     for (const undo of this.#undo) undo();
   }
 }
