@@ -148,6 +148,19 @@ test('what friends control is theirs as soon as the saved foes are loaded', asyn
   expect(bandit.ai.isPuppet).toBe(true);
 });
 
+test('a foe that friends have spared while the player was loading the game does not stay', async () => {
+  const { peopled, load } = loading();
+  const { fight, fights, own, says, sendsFoe } = outdoors(peopled);
+  sendsFoe('ann', 'ann/camp7');
+  says('ann', 'foes', { foes: [], gone: ['ann/camp7'] });
+  const entry = { feet: [0, 0, 30], yaw: 0, owner: 'camp', key: 'ann/camp7' } as const;
+  fight.stage.add(createFoe(FOE.Orc, 3), entry);
+  load();
+  await new Promise((resolve) => setTimeout(resolve));
+  fights.update(0);
+  expect(fight.stage.foes).toEqual([own]);
+});
+
 test('a camp that two friends have created at once is not there twice for a third player', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   const { fight, fights, own, sendsFoe } = outdoors();

@@ -135,14 +135,9 @@ export class SharedFights {
         if (this.#isPeopled) this.#takeWorld(from, news);
         else this.#takeLater(() => this.#takeWorld(from, news));
       }),
-      client.on('foes', (from, { foes, gone = [] }) => {
-        this.#take(from, foes, false);
-        if (!this.#isPeopled) this.#takeLater(() => this.#take(from, foes, false));
-        for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])]) {
-          if (!gone.includes(foe.key)) continue;
-          if (!vanishes(foe)) this.#applySpared(foe);
-          this.#puppets?.remove(foe);
-        }
+      client.on('foes', (from, news) => {
+        this.#takeFoes(from, news);
+        if (!this.#isPeopled) this.#takeLater(() => this.#takeFoes(from, news));
       }),
       // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on((foe) => {
@@ -411,6 +406,15 @@ export class SharedFights {
   #takeLater(take: () => void): void {
     this.#early.push(take);
     if (this.#early.length > MAX_EARLY) this.#early.shift();
+  }
+
+  #takeFoes(from: string, { foes, gone = [] }: Body<'foes'>): void {
+    this.#take(from, foes, false);
+    for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])]) {
+      if (!gone.includes(foe.key)) continue;
+      if (!vanishes(foe)) this.#applySpared(foe);
+      this.#puppets?.remove(foe);
+    }
   }
 
   #takeWorld(from: string, { foes, moved, whole }: Body<'world'>): void {
