@@ -45,7 +45,16 @@ export class Diving {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'combat' | 'controller' | 'data' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
+      | 'body'
+      | 'combat'
+      | 'controller'
+      | 'data'
+      | 'drawing'
+      | 'events'
+      | 'played'
+      | 'player'
+      | 'sea'
+      | 'streamer'
     >,
     private readonly fights: Fights,
   ) {

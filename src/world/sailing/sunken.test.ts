@@ -26,7 +26,7 @@ function seaBed() {
     sunken.lay(PX, PY, BED);
     return stage.piles.ofOwner('sunken').map(({ items }) => items);
   };
-  return { sunken, visit };
+  return { world, sunken, visit };
 }
 
 test("a wreck's chests are the same for everybody, and stay as the player left them, also through a save", () => {
@@ -45,4 +45,11 @@ test("a wreck's chests are the same for everybody, and stay as the player left t
   later.sunken.section.load(saved);
   expect(later.visit()).toEqual(left);
   expect(later.visit()).toEqual(left);
+});
+
+test('chests on the sea bed that a friend has emptied are empty for a player who dives there later', () => {
+  const { world, visit } = seaBed();
+  world.events.laid.on(({ items }) => items.splice(0));
+  visit();
+  expect(visit()).toEqual([]);
 });

@@ -47,7 +47,7 @@ export class Sunken {
   #ships: SunkenShip[] = [];
 
   constructor(
-    private readonly world: Uses<'controller' | 'drawing' | 'player'>,
+    private readonly world: Uses<'controller' | 'drawing' | 'events' | 'player'>,
     private readonly fights: Fights,
   ) {}
 
@@ -95,7 +95,7 @@ export class Sunken {
     const { stage } = this.fights;
     if (!stage) return;
     const isCove = modSettingsOf(SEA_MOD)['General.TreasureCove'] === true;
-    const { player } = this.world;
+    const { events, player } = this.world;
     const find = { ...findFor(player, isCove ? COVE_DANGER : 0), level: player.level + (inWreck ? 4 : 2) };
     const known = this.#found.get(key);
     const items = known ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
@@ -104,18 +104,18 @@ export class Sunken {
     if (items.length === 0) return;
     const ground = stage.stage.collider.groundHeight(position[0], position[2]);
     const y = Number.isFinite(ground) ? ground : position[1];
-    this.#piles.push(
-      stage.piles.seedPile(items, [position[0], y, position[2]], {
-        key,
-        owner: 'sunken',
-        label: t('sea.sunken'),
-        unsaved: true,
-        noStore: false,
-        archive: LOOT_ARCHIVE,
-        record: CHEST_RECORD,
-        size: 1,
-      }),
-    );
+    const pile = stage.piles.seedPile(items, [position[0], y, position[2]], {
+      key,
+      owner: 'sunken',
+      label: t('sea.sunken'),
+      unsaved: true,
+      noStore: false,
+      archive: LOOT_ARCHIVE,
+      record: CHEST_RECORD,
+      size: 1,
+    });
+    this.#piles.push(pile);
+    if (!known) events.laid.emit(pile);
   }
 
   clear(): void {

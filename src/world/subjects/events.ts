@@ -51,7 +51,7 @@ export class Events {
   readonly riteBroken = new Emitter();
   /** The player has taken items from a chest or a body. */
   readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
-  /** A camp, a wagon or the breach has a new container. Friends may have been there before. */
+  /** A new container is in the open land or on the sea bed. Friends may have been there before. */
   readonly laid = new Emitter<[pile: ItemPile]>();
   /** The player comes near a camp of robbers or the breach, at this point of the scene. */
   readonly campNoticed = new Emitter<[x: number, z: number]>();
@@ -61,7 +61,7 @@ export class Events {
   readonly groundProven = new Emitter();
   /** The player starts to sleep, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
-  /** Before each movement step: subscribers add obstacles to `to`, besides people and trees. */
+  /** For each movement step, and for the camera behind the player: adds obstacles to `to`, besides people and trees. */
   readonly seeksObstacles = new Emitter<[to: SoftBody[]]>();
   /** The player's target, several times per second. Null if there is none. */
   readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();

@@ -27,6 +27,8 @@ interface Game {
   use(): void;
   /** The chest is put there again with new contents, as for a player who comes to a camp. */
   lay(name: string): void;
+  /** Comes into the place. Its chests are there once the result is called. */
+  enter(name: string): () => Promise<void>;
   take(count?: number): void;
   receive(kind: MessageKind, from: string, body: unknown): void;
   leaves(id: string): void;
@@ -71,8 +73,10 @@ function place(names: readonly string[], contents: readonly string[]) {
       clock: { worldMinutes: 0 },
       controller: { left: new Emitter(), entered: new Emitter() },
     });
+    const piles = { all: [chest], refresh: () => {} };
     const fights = {
-      stage: { piles: { all: [chest], refresh: () => {} } },
+      stage: { piles },
+      peopled: Promise.resolve(),
       openPile: () => {
         game.isOpen = true;
       },
@@ -90,6 +94,21 @@ function place(names: readonly string[], contents: readonly string[]) {
       lay: (name) => {
         game.chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
         world.events.laid.emit(game.chest);
+      },
+      enter: (name) => {
+        let load = () => {};
+        const peopled = new Promise<void>((resolve) => {
+          load = resolve;
+        });
+        Object.assign(fights, { peopled });
+        piles.all = [];
+        world.controller.entered.emit({} as never);
+        return () => {
+          chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
+          piles.all = [chest];
+          load();
+          return peopled;
+        };
       },
       take: (count = Number.POSITIVE_INFINITY) => {
         for (const item of game.chest.items.splice(0, count)) addItemToList(game.items, item);
@@ -177,4 +196,15 @@ test('a chest that a friend has emptied is empty for a player who comes later, a
   pass(3);
   for (const late of [ann, cid]) late.lay('Ruby');
   expect([ann.chest.items, cid.chest.items]).toEqual([[], []]);
+});
+
+test('a chest that a friend has emptied is empty for a player whose dungeon is loaded only after the news', async () => {
+  const { players, pass } = place(['ann', 'ben', 'cid'], ['Diamond']);
+  const [, ben, cid] = players;
+  const load = cid.enter('Ruby');
+  ben.use();
+  ben.take();
+  pass(3);
+  await load();
+  expect(cid.chest.items).toEqual([]);
 });

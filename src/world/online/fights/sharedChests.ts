@@ -122,8 +122,14 @@ export class SharedChests {
         for (const key of this.#unsettled.keys()) this.#giveUp(key);
       }),
       world.controller.entered.on(() => {
-        this.#inside = begin();
+        const inside = begin();
+        this.#inside = inside;
         this.#locks.clear();
+        // Others may have told what is left before the containers are there.
+        void fights.peopled.then(() => {
+          if (this.#inside !== inside) return;
+          for (const [key, { terms, items }] of inside.all) this.#update(key, terms, items);
+        });
       }),
     ];
   }
