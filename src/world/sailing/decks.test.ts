@@ -114,7 +114,7 @@ it('a player who jumps on a heaving deck lands on it', async () => {
   expect(body.groundKey).toBe('boat:1');
 });
 
-it('a hired boat is not taken back from under a player who jumps, or who loads a game aboard', async () => {
+it('a hired boat is not taken back from under a player who climbs aboard her, or who loads a game there', async () => {
   const { fleet, boat, body, pass, comeAboard } = await inStorm();
   boat.due = 0;
   const world = testWorld({ clock: { ownMinutes: 1 }, player: { gold: 0 } });
@@ -123,7 +123,9 @@ it('a hired boat is not taken back from under a player who jumps, or who loads a
     return fleet.boats.includes(boat);
   };
   comeAboard();
-  pass(5, { jump: true }, () => expect(isLeft()).toBe(true));
+  body.guide = { shift: () => {}, guide: () => true, letGo: () => {} };
+  pass(0.1);
+  expect(isLeft()).toBe(true);
   body.place([200, 0, 0]);
   fleet.isAwaited = () => true;
   expect(isLeft()).toBe(true);

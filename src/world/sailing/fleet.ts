@@ -363,7 +363,7 @@ export class Fleet {
     return null;
   }
 
-  /** Whether the player is aboard, also in a jump, or comes aboard as soon as she is in the scene. */
+  /** Whether the player is aboard, also while they climb, or comes aboard as soon as she is in the scene. */
   hasPlayer(boat: Boat): boolean {
     const isOn = boat === this.steered || boat === this.underfoot();
     return isOn || this.isAwaited(boat) || this.isOver(boat, this.world.body.pos);
