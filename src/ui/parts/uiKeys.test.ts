@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { attachUiKeys, onShortcut } from './uiKeys';
+import { attachUiKeys, captureKey, onShortcut, windowsChanged } from './uiKeys';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -61,4 +61,17 @@ it('the press that opened a window does not also press a button in it', async ()
   expect(heard).toEqual(['begin']);
   await frame(true);
   expect(heard).toContain('strike');
+});
+
+it.each([
+  ['a pad button', (frame: (pressed: boolean) => Promise<void>) => frame(true)],
+  ['a window that closes', () => windowsChanged()],
+])('%s ends the wait for a key', async (_, act) => {
+  const frame = pageWith(() => {});
+  const done = vi.fn();
+  captureKey('keys', done);
+  await frame(false);
+  expect(done).not.toHaveBeenCalled();
+  await act(frame);
+  expect(done).toHaveBeenCalledExactlyOnceWith(null);
 });

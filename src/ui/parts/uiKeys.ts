@@ -69,6 +69,8 @@ export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?
 
 /** True while `captureKey` waits for a key: nothing else may receive it. */
 let capturing = false;
+/** Ends the wait without a key. */
+let cancelCapture = () => {};
 
 /** Milliseconds for which a window that opened by surprise ignores input, which was meant for the world. */
 const IGNORE_INPUT_MS = 500;
@@ -84,6 +86,8 @@ const pressedHere = new Set<KeyCode>();
  * world.
  */
 export function windowsChanged(opensUnasked = false): void {
+  // In the shared world the player may die while the controls window waits for a key.
+  cancelCapture();
   pressedHere.clear();
   clearTimeout(ignoreTimer);
   isInputIgnored.value = opensUnasked;
@@ -130,8 +134,8 @@ const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
 
 /**
  * Waits for one key, mouse button, wheel turn or pad button, and passes its code to `done`. Escape gives null
- * unless `takesEscape` is set. A modifier counts when it is released, or together with the key pressed while
- * it is held.
+ * unless `takesEscape` is set, and so do a pad button where a key is wanted, and a window that opens or closes. A
+ * modifier counts when it is released, or together with the key pressed while it is held.
  */
 export function captureKey(
   device: 'keys' | 'pad',
@@ -153,6 +157,7 @@ export function captureKey(
     };
     requestAnimationFrame(wait);
   };
+  cancelCapture = () => settle(null);
   const listen = <K extends keyof WindowEventMap>(
     type: K,
     take: (event: WindowEventMap[K]) => KeyCode | null | undefined,
@@ -184,7 +189,8 @@ export function captureKey(
   // A touch cancels the capture.
   listen('touchstart', () => null);
   listen('wheel', ({ deltaY }) => (deltaY < 0 ? 'WheelUp' : 'WheelDown'));
-  if (device === 'pad') watchPadButton(settle, signal);
+  // Otherwise a player without a keyboard at hand could not go on.
+  watchPadButton((code) => settle(device === 'pad' ? code : null), signal);
 }
 
 /** The first pad button pressed from now on. */
