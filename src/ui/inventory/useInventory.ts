@@ -101,7 +101,10 @@ export function useInventory(host: InventoryHost, close: () => void) {
       return;
     }
     const displaced = displacedBy(entity, item);
-    wearItem(entity, item);
+    if (!wearItem(entity, item)) {
+      did();
+      return;
+    }
     tell('worn', item);
     playUiSound(wearSound(item));
     did(displacedText(displaced));
