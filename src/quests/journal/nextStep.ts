@@ -13,7 +13,7 @@ import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
-import { friendsPlace, isResting } from '../statements/foes';
+import { friendsPlace, haveMadePeace, isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
 import {
@@ -565,7 +565,7 @@ class Search {
       const there = this.#place(foe.at, isExpected ? 'slay' : 'go', '', '', symbol);
       return isExpected && there ? this.#against(foe, there) : there;
     }
-    if (foe.spawned > 0) return this.#against(foe, step('fight', symbol, null));
+    if (foe.spawned > 0 || haveMadePeace(foe)) return this.#against(foe, step('fight', symbol, null));
     const coming = this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
     return coming ?? (foe.leftBehind ? this.#against(foe, step('fight', symbol, null)) : null);
   }

@@ -167,6 +167,21 @@ end quest
     ],
   },
 
+  'sends no more robbers after a bargain, unless the player breaks it': {
+    logic: `create foe _beast_ every 5 minutes 9 times with 100% success
+
+_bargain_ task:
+injured _beast_
+restrain foe _beast_
+`,
+    steps: [
+      [live(0.1), '1x_beast'],
+      [(play) => play.hurt(), ''],
+      [live(1), ''],
+      [(play) => play.hurt(), '1x_beast'],
+    ],
+  },
+
   'is lost if the player kills the woman who was to be put to sleep': {
     logic: logicOf(sleepless),
     circumstances: { people: '' },

@@ -8,6 +8,11 @@ import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
 const MAX_SPAWNED = 24;
+const PLAYERS_TEAM = 1;
+
+/** Whether foes that came to fight have let the player go. No more of them come, as they would only stand there. */
+export const haveMadePeace = ({ restrained, team, spawned, leftBehind = 0 }: FoeResource): boolean =>
+  restrained && team !== PLAYERS_TEAM && spawned + leftBehind > 0;
 
 /** Returns false if there is no room now. */
 function spawn(quest: Quest, foe: FoeResource): boolean {
@@ -83,7 +88,7 @@ function runSpawner(
   const pause = times === 0 ? Math.max(minutes, 1) : minutes;
   memory['next'] ??= now + pause;
   memory['left'] ??= times;
-  if (quest.commons.jumping) return true;
+  if (quest.commons.jumping || haveMadePeace(foe)) return true;
   // Without an interval all tries happen at once.
   while (now >= memory['next']) {
     if (isResting(quest, action)) return true;
