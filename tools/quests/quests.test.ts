@@ -245,6 +245,15 @@ it.each([
   expect([...cure.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
+it('the journal does not ask for the delivery of loot that the player has sent home', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const errand = engine.startQuest('R0C20Y22')!;
+  engine.clickPerson(errand.getPerson('_vidadadi')!.npc);
+  game.questions.shift()!.answer(0);
+  expect([...errand.log.values()].at(-1)?.of?.message).toBe(1024);
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
