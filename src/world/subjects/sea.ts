@@ -33,8 +33,8 @@ export class Sea {
   readonly boatAt = answeredBy<[pixel: MapPixel], Destination | null>()('sailing');
   /** Uid of the player's boat that they stand on or steer at sea. Null if there is none. */
   readonly aboard = answeredBy<[], number | null>()('sailing');
-  /** True on any boat at sea, also on another player's. */
-  readonly afloat = query<[], true>()('deck', 'passenger');
+  /** True on any boat at sea, also on another player's, and on the ship of an interrupted voyage. */
+  readonly afloat = query<[], true>()('deck', 'passenger', 'voyage');
   /** Leads back to that boat, wherever she is. Null if she is no longer the player's. */
   readonly wayAboard = answeredBy<[uid: number], Destination | null>()('sailing');
   /** Whether all decks exist on which people stood in a save. They are placed only then. */

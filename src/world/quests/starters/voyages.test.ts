@@ -62,6 +62,13 @@ test('after a raid, the player does not arrive in the middle of a dangerous plac
   await vi.waitFor(() => expect(moveTo).toHaveBeenCalledWith(south));
 });
 
+test('nobody from the land reaches a player whose ship is raided, until they swim ashore', () => {
+  const { world, pos } = raided();
+  expect(world.sea.afloat.first()).toBe(true);
+  pos[0] = 90;
+  expect(world.sea.afloat.first()).toBeNull();
+});
+
 test('the ship sails on if the raid is missing after loading', async () => {
   const { engine, voyages, moveTo } = raided();
   engine.quests.clear();

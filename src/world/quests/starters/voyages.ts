@@ -55,6 +55,8 @@ export class Voyages {
       return engine.startQuest(this.#raid()) !== null;
     });
     world.sea.endQuestRaid.answer('quest', () => this.#endRaids());
+    // The ship lies in a harbour, but couriers, robbers and horses must not come aboard.
+    world.sea.afloat.answer('voyage', () => (this.#boundFor !== 0 && this.#isAboard()) || null);
   }
 
   #raid(): string {
