@@ -245,13 +245,17 @@ it.each([
   expect([...cure.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
-it('the journal does not ask for the delivery of loot that the player has sent home', () => {
+it.each<[what: string, key: string, person: string, item: string, message: number]>([
+  ['loot that the player has sent home', 'R0C20Y22', '_vidadadi', '', 1024],
+  ['a talisman that the player has used', 'A0C00Y11', '_healer', 'talisman', 1018],
+])('the journal does not ask for the delivery of %s', (_, key, person, item, message) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
-  const errand = engine.startQuest('R0C20Y22')!;
-  engine.clickPerson(errand.getPerson('_vidadadi')!.npc);
-  game.questions.shift()!.answer(0);
-  expect([...errand.log.values()].at(-1)?.of?.message).toBe(1024);
+  const errand = engine.startQuest(key)!;
+  engine.clickPerson(errand.getPerson(person)!.npc);
+  game.questions.shift()?.answer(0);
+  if (item) engine.use(errand.ref(item));
+  expect([...errand.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
