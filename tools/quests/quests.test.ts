@@ -258,6 +258,18 @@ it.each<[what: string, key: string, person: string, item: string, message: numbe
   expect([...errand.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
+it('a murderer who was killed in the street does not wait at home as well', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const hunt = engine.startQuest('R0C11Y28')!;
+  hunt.setTask('_S.15');
+  engine.handle();
+  const murderer = hunt.getFoe('_murder')!;
+  expect(murderer.waiting).toBe(1);
+  murderer.spawned = 1;
+  engine.handle({ kind: 'killed', uid: hunt.uid, symbol: '_murder' });
+  expect(murderer.waiting).toBeNull();
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
