@@ -2,6 +2,7 @@
 
 import { expect, it } from 'vitest';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
+import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
 import debts from '../../../data/quests/classic/K0C30Y03.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
@@ -141,6 +142,17 @@ end quest
       [use('_I.00'), '1040'],
       [(play) => play.hurt('_tiger'), ''],
       [use('_I.00'), '1041'],
+    ],
+  },
+
+  'a giver who has confessed does not deny everything again': {
+    logic: logicOf(slander),
+    circumstances: { people: '' },
+    steps: [
+      [click('_giver'), '1020'],
+      [({ engine, quest }) => engine.pickUp(quest.ref('_letter')), '+_letter'],
+      [click('_giver'), '1021 -_letter'],
+      [click('_giver'), ''],
     ],
   },
 
