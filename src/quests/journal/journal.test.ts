@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import gentleman from '../../../data/quests/classic/A0C01Y06.txt?raw';
 import { QuestEngine } from '../machine/engine';
 import { syncQuestItems } from '../machine/questPack';
 import { questSection } from '../machine/questSaves';
@@ -299,6 +300,17 @@ describe('what people say', () => {
     expect(topics()).toEqual(['_friend']);
     answerTopic(engine, { uid: quest.uid, symbol: '_friend' });
     expect(topics()).toEqual(['_box', '_friend']);
+  });
+
+  it('the dead are no topic, and rumours tell of their end while the quest goes on', () => {
+    const { engine, click, kill } = start(gentleman.slice(gentleman.indexOf('QBN:') + 4), { people: '' });
+    const topics = () => questTopics(engine).map(({ symbol }) => symbol);
+    const rumours = () =>
+      new Set(Array.from({ length: 20 }, () => questRumour(engine, 'Vidadadi')?.lines[0]?.text));
+    expect([topics(), rumours()]).toEqual([['_master'], new Set(['1005', '1021'])]);
+    click('_master');
+    kill('_mmaster');
+    expect([topics(), rumours()]).toEqual([[], new Set(['1007'])]);
   });
 
   it('nobody tells the way to a person in a hiding place that the player has to find', () => {

@@ -19,8 +19,9 @@ export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
 }
 
-/** Whether the player has fought this person, and killed them. */
-export const wasKilled = (quest: Quest, symbol: string): boolean =>
+/** Whether a person is dead or has left for good. Some are killed as one of the quest's foes. */
+export const isGone = (quest: Quest, symbol: string): boolean =>
+  quest.getPerson(symbol)?.destroyed === true ||
   [...quest.declarations.values()].some(
     (foe) => foe.kind === 'Foe' && foe.person === symbol && (quest.getFoe(foe.symbol)?.killCount ?? 0) > 0,
   );
@@ -28,9 +29,9 @@ export const wasKilled = (quest: Quest, symbol: string): boolean =>
 /** Where a quest shows a person. Null for those who are nowhere, or where they always are. */
 export function standsAt(
   quest: Quest,
-  { symbol, at, home, hidden, destroyed, isIndividualNPC }: PersonResource,
+  { symbol, at, home, hidden, isIndividualNPC }: PersonResource,
 ): QuestSite | null {
-  if (hidden || destroyed || at === null || wasKilled(quest, symbol)) return null;
+  if (hidden || at === null || isGone(quest, symbol)) return null;
   if (at === 'home') return isIndividualNPC ? null : home;
   return quest.getPlace(at)?.siteDetails ?? null;
 }
@@ -46,8 +47,8 @@ export function siteOf(
 
 /** Where the player can look for a person. Null for a hiding place that they still have to find. */
 export function foundAt(quest: Quest, person: PersonResource): QuestSite | null {
-  const { symbol, at, hidden, destroyed } = person;
-  if (hidden || destroyed || wasKilled(quest, symbol) || quest.isHidden(at ?? '')) return null;
+  const { symbol, at, hidden } = person;
+  if (hidden || isGone(quest, symbol) || quest.isHidden(at ?? '')) return null;
   return siteOf(quest, person);
 }
 

@@ -5,7 +5,7 @@ import { onlyReportIsLeft } from '../journal/taskAnalysis';
 import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import { foundAt, wasKilled } from '../machine/whereabouts';
+import { foundAt, isGone } from '../machine/whereabouts';
 import type { QuestSite, QuestText } from '../questHost';
 import { siteNameOf } from '../siteNames';
 
@@ -24,7 +24,7 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
       const resource = quest.resources.get(symbol);
       if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
       // The texts speak of the living: where they are, what they do in the evening.
-      if (wasKilled(quest, symbol)) continue;
+      if (isGone(quest, symbol)) continue;
       if (resource?.kind === 'Person') {
         topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
       } else if (resource?.kind === 'Item') {
@@ -79,7 +79,7 @@ function rumourMessages(quest: Quest): readonly number[] {
   const told = onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
   const news = quest.rumours.size > 0 ? quest.rumours : [told];
   const own = quest.definition.resources.flatMap(({ symbol, rumors }) =>
-    wasKilled(quest, symbol) ? [] : rumors,
+    isGone(quest, symbol) ? [] : rumors,
   );
   return [...news, ...own].filter((message) => quest.hasText(message));
 }
