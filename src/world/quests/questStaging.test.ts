@@ -11,7 +11,6 @@ import { QuestStaging } from './questStaging';
 
 const PEOPLE = `Person _traitor_ group Resident1 local
 Place _house_ local house2
-Foe _mage_ is Mage as _traitor_
 `;
 const LOGIC = `place npc _traitor_ at _house_
 
@@ -21,8 +20,11 @@ hide npc _traitor_
 place foe _mage_ at _house_
 `;
 
-test('a person who attacks during a talk stands where they stood, and after a new visit far from the door', () => {
-  const { engine, quest, click } = start(LOGIC, { people: PEOPLE, inside: '_house' });
+test.each([
+  ['a person who attacks during a talk', 'Foe _mage_ is Mage as _traitor_\n'],
+  ['a foe with another name whose disguise falls', 'Foe _mage_ is Orc_shaman\n'],
+])('%s stands where the person stood, and after a new visit far from the door', (_, foe) => {
+  const { engine, quest, click } = start(LOGIC, { people: PEOPLE + foe, inside: '_house' });
   const { mapId, buildingKey } = quest.getPlace('_house')!.siteDetails;
   const marker = (position: Vec3) => ({ what: { kind: 'quest', value: 0 }, position, yaw: 0 });
   const inner = {

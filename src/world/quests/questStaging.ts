@@ -130,12 +130,13 @@ export class QuestStaging {
       } else if (resource.kind === 'Foe') {
         this.#collectLair(quest, resource, scene, isFar, wanted);
         if (!isHere(waitAt(quest, resource))) continue;
-        const declared = quest.declarations.get(symbol);
-        const person = declared?.kind === 'Foe' ? declared.person : '';
         wanted.set(key(symbol, resource.at), () => {
-          // Somebody who draws a weapon in the middle of a talk does not do so at the other end of the house.
-          const stood = resource.marker < 0 ? this.#stood.get(key(person, resource.at)) : undefined;
-          const spot = stood?.() ?? this.#foeSpot(scene, resource, isFar);
+          // Somebody who draws a weapon or drops a disguise in the middle of a talk does not do so at the other end of the
+          // house.
+          const [stood] = [...quest.resources.values()].flatMap((one) =>
+            one.kind === 'Person' && one.hidden ? (this.#stood.get(key(one.symbol, resource.at)) ?? []) : [],
+          );
+          const spot = (resource.marker < 0 && stood?.()) || this.#foeSpot(scene, resource, isFar);
           return this.foes.place(quest.orders(resource), resource.waiting ?? 0, spot);
         });
       }
