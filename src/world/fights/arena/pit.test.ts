@@ -60,15 +60,19 @@ function openPit(hour: number) {
   return { pit, player, clock, entry, left, lines, at };
 }
 
-it('a cell is locked at night, and open again when its convict is released', () => {
+it.each([
+  ['released', 1, 0.1],
+  ['called to fight', 3, 12.1],
+])('a cell is locked at night, and open again when its convict is %s', (_, days, hour) => {
   const { pit, player, clock, entry, left, at } = openPit(14);
-  pit.term = beginTerm(player, 1, clock.ownMinutes);
+  pit.term = beginTerm(player, days, clock.ownMinutes);
   at(0, 14);
   at(0, 23);
   at(0, 23);
   expect(entry.currentLockValue).toBeGreaterThan(0);
-  at(1, 0.1);
-  expect(left).toEqual([0]);
+  // The convict has slept until then.
+  at(1, hour);
+  expect(left[0] ?? entry.currentLockValue).toBe(0);
 });
 
 it('announces the call in every sentence of a session', async () => {

@@ -279,9 +279,10 @@ export class Pit {
       void this.#fight(scene, term);
       return;
     }
+    // Also during a call: a convict who has slept until then is still locked in.
+    this.#keepHours(term);
     const left = callMinutesLeft(term, this.#now);
-    if (left === null) this.#keepHours(term);
-    else this.#call(scene, term, left);
+    if (left !== null) this.#call(scene, term, left);
   }
 
   #call(scene: InnerScene, term: PitTerm, left: number): void {
