@@ -174,8 +174,9 @@ export class NavWays {
     let rightAt = -1;
     for (let i = 0; i < gates.length && count < most; i++) {
       const gate = gates[i]!;
+      // Along a wall, both ends of an opening lie in one line: the far one must not count as passed.
       if (turn(apex, right, gate.right) <= 0) {
-        if (same(apex, right) || turn(apex, left, gate.right) > 0) {
+        if (same(apex, right) || (!same(apex, left) && turn(apex, left, gate.right) >= 0)) {
           right = gate.right;
           rightAt = i;
         } else {
@@ -188,7 +189,7 @@ export class NavWays {
         }
       }
       if (turn(apex, left, gate.left) >= 0) {
-        if (same(apex, left) || turn(apex, right, gate.left) < 0) {
+        if (same(apex, left) || (!same(apex, right) && turn(apex, right, gate.left) <= 0)) {
           left = gate.left;
           leftAt = i;
         } else {

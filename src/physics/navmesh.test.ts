@@ -129,3 +129,34 @@ test('the path from door to door leads through a large hall, not along the corri
   const west = Math.min(...Array.from({ length: count }, (_, i) => corners[i * 3]!));
   expect(west).toBeGreaterThanOrEqual(3);
 });
+
+test('the path along a wall turns at the near side of a wide opening in it', () => {
+  const corners = [
+    [0, 0],
+    [8, 0],
+    [8, 3],
+    [6, 3],
+    [4, 3],
+    [0, 3],
+    [8, 6],
+    [6, 6],
+    [4, 6],
+    [2, 6],
+    [0, 6],
+  ] as const;
+  const ways = NavWays.read({
+    ...exportNavmesh(navmeshBuild([], [], { floor: 0, anchor: [0, 0, 0] })),
+    v: corners.flatMap(([x, z]) => [x, z, 0]),
+    // A hall, a room, and a second one in two parts.
+    p: [
+      [0, 5, 4, 3, 2, 1],
+      [3, 7, 6, 2],
+      [5, 10, 9, 4],
+      [4, 9, 8],
+    ],
+    reg: [1, 1, 1, 1],
+  });
+  const path = new Float32Array(30);
+  const count = ways.findWay([7, 0, 5], [3.5, 0, 5], path);
+  expect([...path.subarray(0, count * 3)]).toEqual([6, 0, 3, 4, 0, 3, 3.5, 0, 5]);
+});
