@@ -94,7 +94,7 @@ export function usePlayerItem(
   const answer = useRegistered(item, player.items);
   if (answer) return answer.text;
   const worked = world.crafts.useTool.first(item);
-  if (worked) return worked;
+  if (worked !== null) return worked || null;
   const used = useItem(player, item);
   if (!used) {
     if (isBroken(item)) return t('gear.refuse.broken', { name: itemName(item) });

@@ -271,6 +271,8 @@ export class Work {
   #useTool({ templateIndex }: ItemRecord): string | null {
     const profession = TOOLS.get(templateIndex);
     if (!profession) return null;
+    // Pressed again during the work, its key would start from the beginning.
+    if (this.world.hands.atWork() && !anyWindowOpen()) return '';
     return (
       (anyWindowOpen() ? null : this.#putToWork(profession)) ??
       (isActive('foraging') ? null : t(`prof.page.how.${profession}`))

@@ -6,7 +6,7 @@ import type { Shelf } from '../../rules/crafts/stores';
 import type { ItemRecord } from '../../rules/items/item';
 
 export class Crafts {
-  /** The player uses a tool, or another item that is for one feature only. Returns the message. */
+  /** The player uses a tool, or another item that is for one feature only. Returns the message, or an empty one. */
   readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging', 'maps');
   /** Fires outdoors, for cooking and warmth. */
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
