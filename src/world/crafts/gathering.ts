@@ -82,7 +82,7 @@ export class Gathering {
   #update(seconds: number): void {
     const work = this.#work;
     if (!work) return;
-    const { control, body, combat } = this.world;
+    const { control, body, combat, player } = this.world;
     const { camera } = control;
     const [x, y, z] = [
       work.at[0] - camera.position[0],
@@ -90,7 +90,8 @@ export class Gathering {
       work.at[2] - camera.position[2],
     ];
     const away = Math.hypot(work.at[0] - body.pos[0], work.at[2] - body.pos[2]);
-    if (away > MAX_DISTANCE_M || combat.inBattle()) {
+    // The moon may call the beast out in the middle of the work.
+    if (away > MAX_DISTANCE_M || combat.inBattle() || handsRefusal(player) !== null) {
       this.stop();
       return;
     }

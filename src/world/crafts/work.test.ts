@@ -2,11 +2,39 @@ import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { GentleClicks } from '../../rules/crafts/minigames/gentle';
 import { makeByName } from '../../rules/items/makeItem';
+import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
+import { Gathering } from './gathering';
 import { Work } from './work';
 
-vi.mock('../../ui/crafts/reticleHand', () => ({ ReticleHand: class {} }));
+vi.mock('../../ui/crafts/reticleHand', () => ({
+  ReticleHand: class {
+    show() {}
+  },
+}));
+
+test('a player who turns into a beast stops working', () => {
+  const player = testCharacter();
+  const played = new Emitter<[number]>();
+  const world = testWorld({
+    player,
+    body: { pos: [0, 0, 0] },
+    control: { camera: { position: [0, 1.6, 0], yaw: 0, pitch: 0, fieldOfView: 1 } },
+    controller: { left: new Emitter() },
+    departing: new Emitter(),
+    played,
+  });
+  const interrupted = vi.fn();
+  const hand = new GentleClicks('');
+  new Gathering(world, null as never).begin({ hand, at: [0, 0, 1], up: 0, done: () => {}, interrupted });
+  played.emit(0.1);
+  expect(interrupted).not.toHaveBeenCalled();
+  createLycanthropyCurse(player, 'werewolf', 0);
+  morphSelf(player, 0, true);
+  played.emit(0.1);
+  expect(interrupted).toHaveBeenCalledOnce();
+});
 
 test('pressing the quick key of a tool again does not start the work from the beginning', () => {
   const world = testWorld({
