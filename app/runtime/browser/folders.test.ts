@@ -3,6 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { listFolder } from './folders';
+import { typedPath } from './overlay/folderPicker';
 
 test('a link that cannot be followed does not hide the folders beside it', () => {
   const home = mkdtempSync(path.join(os.tmpdir(), 'corvel-folders-'));
@@ -13,4 +14,8 @@ test('a link that cannot be followed does not hide the folders beside it', () =>
   const { folders, problem } = listFolder(home);
   expect([folders.map(({ name }) => name), problem]).toEqual([['games', 'more games'], null]);
   rmSync(home, { recursive: true });
+});
+
+test('a path that was copied in Windows is found without its quotes', () => {
+  expect(typedPath(' "D:\\Old games\\KELTH2" ')).toBe('D:\\Old games\\KELTH2');
 });

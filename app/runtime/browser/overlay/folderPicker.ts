@@ -16,6 +16,11 @@ export interface FolderPickerOptions {
 /** Requests the subfolders of a folder from the shell. */
 export type ListFolder = (folder: string) => Promise<FolderListing>;
 
+/** The path in a text that was typed or pasted. Windows copies paths with quotes around them. */
+export function typedPath(text: string): string {
+  return text.trim().replace(/^"(.*)"$/, '$1');
+}
+
 export function pickFolder(options: FolderPickerOptions, list: ListFolder): Promise<string | null> {
   return new Promise((resolve) => {
     const answer = (folder: string | null) => {
@@ -37,7 +42,8 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       spellcheck: 'false',
     });
     path.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter' && path.value.trim() !== '') void show(path.value.trim());
+      const typed = typedPath(path.value);
+      if (event.key === 'Enter' && typed !== '') void show(typed);
       // The arrow keys move the text cursor, not the focus.
       if (event.key !== 'Escape') event.stopPropagation();
     });
@@ -57,10 +63,10 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
     const up = button(options.words.up, { class: 'small' }, () => {});
     // A path may also be typed or pasted, and not opened with Enter.
     const choose = button(options.words.choose, { class: 'primary' }, () =>
-      answer(path.value === open ? open : path.value.trim()),
+      answer(path.value === open ? open : typedPath(path.value)),
     );
     path.addEventListener('input', () => {
-      choose.disabled = path.value.trim() === '';
+      choose.disabled = typedPath(path.value) === '';
     });
 
     async function show(folder: string): Promise<void> {
