@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { nextStep } from '../journal/nextStep';
 import { QuestEngine } from './engine';
 import { questSection } from './questSaves';
@@ -99,6 +99,23 @@ describe('a quest that friends do together', () => {
     expect([ann.game.outcomes, ben.game.outcomes]).toEqual([['won'], ['won']]);
     expect(ann.game.earned).toBeGreaterThan(0);
     expect([ben.game.earned, ben.game.liked]).toEqual([ann.game.earned, ann.game.liked]);
+  });
+
+  it('adds up the foes that were sent to each of them, and lets the others live', () => {
+    const { ann, ben, quest, meet } = friends(`
+	create foe _beast_ every 0 minutes 3 times with 100% success
+
+_dead_ task:
+	killed 3 _beast_
+`);
+    const killFoes = vi.fn();
+    Object.assign(ann.engine.host, { killFoes });
+    meet();
+    kill(ann, ann.quest.uid, 2);
+    kill(ben, quest.uid, 1);
+    meet();
+    expect([ann.quest.isSet('_dead'), quest.isSet('_dead')]).toEqual([true, true]);
+    expect(killFoes).not.toHaveBeenCalled();
   });
 
   it('cures both vampires when one of them has slain the elder', () => {

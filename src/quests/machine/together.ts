@@ -96,10 +96,11 @@ function* partsOf(quest: Quest, now: number): Generator<readonly [name: string, 
   yield ['asked', quest.questions.map(({ message }) => message)];
 }
 
-/** Gives a new turn to all parts that have changed. Returns whether there were any. */
+/** Gives a new turn to all parts that have changed. Returns whether there is anything to tell the others. */
 export function trackChanges(quest: Quest): boolean {
   const { together } = quest;
   if (!together) return false;
+  const hasKilled = trackKills(quest, together);
   let turn: number | null = null;
   for (const [name, value] of partsOf(quest, 0)) {
     const state = JSON.stringify(value);
@@ -107,7 +108,17 @@ export function trackChanges(quest: Quest): boolean {
     turn ??= ++together.turn;
     together.parts[name] = { turn, by: together.self, state };
   }
-  return turn !== null;
+  return turn !== null || hasKilled;
+}
+
+/** The death of a foe that was sent to the player changes no part. */
+function trackKills(quest: Quest, together: Together): boolean {
+  const { self, kills } = together;
+  const changed = Object.entries(allKills(quest, together)).filter(
+    ([symbol, by]) => by[self] !== (kills[symbol]?.[self] ?? 0),
+  );
+  for (const [symbol, by] of changed) kills[symbol] = by;
+  return changed.length > 0;
 }
 
 const killsOfOthers = ({ self, kills }: Together, symbol: string): number =>
@@ -256,7 +267,8 @@ function takeKills(quest: Quest, together: Together, kills: QuestNews['kills'], 
     const more = sum - foe.killCount;
     if (more <= 0) continue;
     foe.killCount = sum;
-    quest.host.killFoes(quest.ref(symbol), more);
+    // Of a placed group, each game has the same foes. Those that were sent to this player fight on.
+    if (foe.at !== null) quest.host.killFoes(quest.ref(symbol), more);
     events.push({ kind: 'killed', uid: quest.uid, symbol, counted: true });
   }
 }

@@ -23,7 +23,7 @@ export interface Together {
   asked?: { readonly by: string; readonly messages: readonly number[] };
   /** How many random choices the script has made. */
   picks: number;
-  /** Foes that each player has killed, by symbol and player. The player's own number is only that of the last news. */
+  /** Foes that each player has killed, by symbol and player. The player's own number is that of the last update. */
   readonly kills: Record<string, Readonly<Record<string, number>>>;
 }
 
