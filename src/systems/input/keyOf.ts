@@ -1,6 +1,6 @@
 /** Names of the keys of an action, for the device that was used last. */
 
-import type { Action, KeyCode } from './actions';
+import { ACTIONS, type Action, type KeyCode } from './actions';
 import { readBindings } from './bindings';
 import { actionName, buttonText } from './controlsConfig';
 import { hasMenuButton, menuButtonName, touchButtons } from './handButtons';
@@ -38,3 +38,9 @@ export function keyOf(action: Action): string {
   const { primary, secondary } = readBindings()[action];
   return STICKS[action] ?? buttonText(primary ?? secondary, true);
 }
+
+const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
+
+/** Replaces `{inventory}` by the player's key for that action. */
+export const withKeys = (row: string): string =>
+  row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));

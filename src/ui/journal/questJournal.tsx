@@ -4,6 +4,7 @@ import { type Signal, useSignal } from '@preact/signals';
 import type { Hunt } from '../../quests/journal/hunts';
 import type { ActiveEntry, FinishedEntry, JournalModel } from '../../quests/journal/journalModel';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
+import { withKeys } from '../../systems/input/keyOf';
 import { PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -88,10 +89,10 @@ function PagesButton({ isOpen }: { readonly isOpen: Signal<boolean> }) {
   );
 }
 
-const Pages = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
+export const Pages = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
   pages.map((rows, at) => (
     <blockquote key={at} class="page">
-      {rows.map((row) => row !== '' && <p key={row}>{row}</p>)}
+      {rows.map((row) => row !== '' && <p key={row}>{withKeys(row)}</p>)}
     </blockquote>
   ));
 

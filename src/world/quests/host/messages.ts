@@ -4,8 +4,7 @@ import { FACTION } from '../../../core/codes/factions';
 import type { Portrait } from '../../../life/towns/resident';
 import type { QuestHost, QuestQuestion, QuestText } from '../../../quests/questHost';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
-import { ACTIONS, type Action } from '../../../systems/input/actions';
-import { keyOf } from '../../../systems/input/keyOf';
+import { withKeys } from '../../../systems/input/keyOf';
 import { splitSentences } from '../../../text/compose';
 import { hasText, t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
@@ -27,12 +26,6 @@ const FILMED: Readonly<Record<number, number>> = {
   14: 364,
   15: 353,
 };
-
-const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
-
-/** Replaces `{inventory}` by the player's key for that action. */
-export const withKeys = (row: string): string =>
-  row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
 
 /** Who says a text. */
 export interface Speaker {

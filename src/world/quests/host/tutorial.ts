@@ -6,7 +6,7 @@
 import type { QuestHost, QuestText } from '../../../quests/questHost';
 import type { QuestLibrary } from '../../../quests/script/library';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
-import { withKeys } from './messages';
+import { withKeys } from '../../../systems/input/keyOf';
 
 const TUTORIAL = '_TUTOR__';
 const OFFER = 1010;
