@@ -118,6 +118,14 @@ _dead_ task:
     expect(killFoes).not.toHaveBeenCalled();
   });
 
+  it('shows both of them a place for which one of them has asked', () => {
+    const { ann, quest, meet, pass } = friends();
+    meet();
+    ann.quest.known.add('_cave');
+    pass(1);
+    expect(quest.known.has('_cave')).toBe(true);
+  });
+
   it('cures both vampires when one of them has slain the elder', () => {
     const { ann, ben, meet } = friends('_dead_ task:\nkilled _beast_\ncure vampirism\nend quest\n');
     kill(ann, ann.quest.uid, 1);

@@ -92,6 +92,8 @@ function* partsOf(quest: Quest, now: number): Generator<readonly [name: string, 
   const steps = [...quest.log].map(([step, { of }]): Json => [step, of?.message ?? 0]);
   yield ['log', steps];
   yield ['end', [quest.won, quest.movedTheStory, quest.ending, quest.endedBy]];
+  // Only that there is something new: each game adds what the others know to its own.
+  yield ['known', quest.known.size + quest.linked.size + quest.rumours.size];
   // The player who is asked decides for all.
   yield ['asked', quest.questions.map(({ message }) => message)];
 }
