@@ -344,7 +344,7 @@ export class QuestEngine implements QuestCommons {
       const patience = isWaiting && !quest.mentions(1003) ? 1003 : 0;
       const message = Number(standing?.fields['message'] ?? 0) || patience;
       if (!quest.hasText(message)) continue;
-      quest.say(message);
+      quest.say(message, true);
       click.answered = true;
       this.deliver(quest);
     }
@@ -461,7 +461,7 @@ export class QuestEngine implements QuestCommons {
     for (const event of events) {
       if (event.kind !== 'usedItem' || event.uid !== quest.uid) continue;
       const declared = quest.declarations.get(event.symbol);
-      if (declared?.kind === 'Item') quest.say(declared.used);
+      if (declared?.kind === 'Item') quest.say(declared.used, true);
     }
   }
 
@@ -472,7 +472,8 @@ export class QuestEngine implements QuestCommons {
       if (!text) continue;
       this.messageCount++;
       const { together } = quest;
-      if (together) together.told[raised.message] = (together.told[raised.message] ?? 0) + 1;
+      if (together && !raised.isPrivate)
+        together.told[raised.message] = (together.told[raised.message] ?? 0) + 1;
       let isSeen: unknown;
       if (!raised.choices) isSeen = this.host.tell(text);
       else {

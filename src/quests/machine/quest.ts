@@ -51,6 +51,8 @@ export interface RaisedMessage {
   readonly text?: QuestText;
   /** A film instead of a message. */
   readonly film?: number;
+  /** Not for friends who do the quest together: a letter that the player reads, or a word to whoever asks. */
+  readonly isPrivate?: boolean;
 }
 
 export type QuestTask = Task<Quest>;
@@ -512,10 +514,10 @@ export class Quest {
     return this.getMessage(id)?.some((variant) => variant.length > 0) ?? false;
   }
 
-  say(id: number): void {
+  say(id: number, isPrivate = false): void {
     if (!this.hasText(id)) return;
     if (ONCE_PER_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
-    this.raised.push({ message: id });
+    this.raised.push({ message: id, isPrivate });
   }
 
   /** Shows a film, in order with the messages around it. */

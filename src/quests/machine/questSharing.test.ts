@@ -32,8 +32,8 @@ Foe _beast_ is 3 Giant_rat
 `;
 
 /** Ann has the quest and shares it with Ben. Messages reach the other only by `meet`. */
-function friends(logic = HUNT) {
-  const ann = start(logic, { people: PEOPLE });
+function friends(logic = HUNT, people = PEOPLE) {
+  const ann = start(logic, { people });
   const bensGame = new TestGame(2);
   const post: Record<'ann' | 'ben', QuestNews[]> = { ann: [], ben: [] };
   const sharing = (engine: QuestEngine, name: 'ann' | 'ben') =>
@@ -124,6 +124,18 @@ _dead_ task:
     ann.quest.known.add('_cave');
     pass(1);
     expect(quest.known.has('_cave')).toBe(true);
+  });
+
+  it('shows neither of them the letter that the other reads again, nor the impatience of the giver', () => {
+    const people = `${PEOPLE}Item _note_ letter used 1050\n`;
+    const { ann, ben, meet } = friends(`get item _note_\n${HUNT}`, people);
+    meet();
+    ben.game.said.length = 0;
+    ann.use('_note');
+    ann.click('_giver');
+    expect(ann.heard()).toContain('1050 1003');
+    meet();
+    expect(ben.game.said).toEqual([]);
   });
 
   it('cures both vampires when one of them has slain the elder', () => {
