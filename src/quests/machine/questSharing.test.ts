@@ -128,12 +128,14 @@ _dead_ task:
 
   it('shows neither of them the letter that the other reads again, nor the impatience of the giver', () => {
     const people = `${PEOPLE}Item _note_ letter used 1050\n`;
-    const { ann, ben, meet } = friends(`get item _note_\n${HUNT}`, people);
+    const early = '_early_ task:\nwhen _click_ and not _dead_\nsay 1003\nclear _click_ _early_\n';
+    const { ann, ben, meet } = friends(`get item _note_\n${HUNT}\n${early}`, people);
     meet();
     ben.game.said.length = 0;
     ann.use('_note');
     ann.click('_giver');
     expect(ann.heard()).toContain('1050 1003');
+    ann.kill();
     meet();
     expect(ben.game.said).toEqual([]);
   });
