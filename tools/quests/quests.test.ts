@@ -198,6 +198,23 @@ it('the journal sends nobody to the princess once she has been locked up', () =>
   expect(nextStep(story)?.symbol).not.toBe('Princess_Elysana');
 });
 
+it.each([0, 8])('the page that the prince has is not looked for again, whoever writes: %i days', (days) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const search = engine.startQuest('S0000001')!;
+  game.questions.shift()!.answer(0);
+  const wait = (some: number) => {
+    game.minutes += some * MINUTES_PER_DAY;
+    engine.passTime();
+  };
+  wait(days);
+  engine.pickUp(search.ref('_cert'));
+  engine.clickPerson(search.getPerson('_lhotun')!.npc);
+  wait(8);
+  expect([...search.log.values()].at(-1)?.of?.message).toBe(1019);
+  expect(nextStep(search)).toBeNull();
+});
+
 it('an heir knows from the first day how the main story goes on', () => {
   const game = new TestGame();
   game.level = 1;
