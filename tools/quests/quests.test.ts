@@ -4,7 +4,7 @@ import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
-import { completeHost, insideOf, TestGame } from '../../src/quests/machine/testGame';
+import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
 import type { SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
@@ -215,21 +215,36 @@ it.each([0, 8])('the page that the prince has is not looked for again, whoever w
   expect(nextStep(search)).toBeNull();
 });
 
-it.each(['S0000500', 'S0000502'])(
-  'a letter that is read late does not turn the journal of %s back',
-  (key) => {
-    const game = new TestGame();
-    const engine = new QuestEngine(completeHost(game), library);
-    const quest = engine.startQuest(key)!;
-    game.minutes += 94 * MINUTES_PER_DAY;
+it.each([
+  ['S0000500', [[94, '_contact1']], 1011],
+  ['S0000502', [[94, '_messenger']], 1011],
+  [
+    'M0B21Y19',
+    [
+      [0, '_darkb'],
+      [6, '_daughter'],
+    ],
+    1023,
+  ],
+  ['_CUREVAM', [[0, '_vamp1']], 1053],
+] as const)('a letter that is read late does not turn the journal of %s back', (key, meetings, message) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const quest = engine.startQuest(key)!;
+  for (const [days, symbol] of meetings) {
+    game.minutes += days * MINUTES_PER_DAY;
     engine.passTime();
-    game.place = insideOf(quest.getPlace('_tavern')!.siteDetails);
-    engine.clickPerson(quest.getPerson('_contact1')?.npc ?? '');
-    engine.handle({ kind: 'injured', ...quest.ref('_messenger') });
-    engine.use(quest.ref('_letter'));
-    expect([...quest.log.values()].at(-1)?.of?.message).toBe(1011);
-  },
-);
+    const site = quest.getPlace(quest.getPerson(symbol)?.at ?? '')?.siteDetails;
+    if (site) game.place = insideOf(site);
+    engine.clickPerson(quest.getPerson(symbol)?.npc ?? '');
+    engine.handle({ kind: 'injured', ...quest.ref(symbol) }, { kind: 'killed', ...quest.ref('_F.01') });
+    game.questions.shift()?.answer(0);
+  }
+  game.place = townOf(1);
+  engine.handle();
+  engine.use(quest.ref('_letter'));
+  expect([...quest.log.values()].at(-1)?.of?.message).toBe(message);
+});
 
 it('an heir knows from the first day how the main story goes on', () => {
   const game = new TestGame();
