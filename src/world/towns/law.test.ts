@@ -56,11 +56,16 @@ it('guards do not wait before the house in which the player has escaped them', a
   law.end();
 });
 
-it('guards who hunted the player before the game was loaded give up, too', () => {
+it.each([
+  ['hears that they know their face', ['Theft'], [t('law.escaped')]],
+  ['hears nothing of it if nobody is looking for them', [], []],
+])('guards who hunt the player after loading give up, and the player %s', (_, charges, lines) => {
+  const player = testCharacter();
+  for (const crime of charges) charge(player, 1, crime);
   const played = new Emitter<[seconds: number]>();
   const world = testWorld({
     played,
-    player: testCharacter(),
+    player,
     departing: new Emitter(),
     clock: { ownMinutes: 0 },
     controller: { mode: 'interior' } as never,
@@ -72,10 +77,13 @@ it('guards who hunted the player before the game was loaded give up, too', () =>
   const guard = { owner: 'watch', dead: false, ai: { ourSide: false } };
   const fights = { enemiesNearby: true, removeAbsentFoes, stage: { foes: [guard] } };
   const law = new Law(world, fights as unknown as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  const told: string[] = [];
+  onTestFinished(onHudText((line) => told.push(line)));
   played.emit(10);
   Object.assign(fights, { enemiesNearby: false, stage: { foes: [] } });
   for (let look = 0; look < 3; look++) played.emit(10);
   expect(removeAbsentFoes).toHaveBeenCalledTimes(1);
+  expect(told).toEqual(lines);
   law.end();
 });
 

@@ -326,7 +326,9 @@ export class Law {
     this.#hunted = null;
     // If the player is in a house, they do not wait outside.
     this.fights.removeAbsentFoes(({ owner }) => owner === 'watch');
-    hudText(t('law.escaped'));
+    const { player, clock } = this.world;
+    // Guards who fought a beast, or died unseen, have told nobody whom to look for.
+    if (isWanted(player, this.#region, clock.ownMinutes)) hudText(t('law.escaped'));
   }
 
   /** The watch has beaten the player. There is no trial: the sentence is the pit, or a cell in towns without an arena. */
