@@ -161,22 +161,38 @@ test('a foe that friends have spared while the player was loading the game does 
   expect(fight.stage.foes).toEqual([own]);
 });
 
-test('a camp that two friends have created at once is not there twice for a third player', async () => {
+test.each([
+  ['', {}, ['ann/camp0']],
+  [', also if the one that stays is beaten', { health: 0 }, []],
+])('a camp that two friends have created at once is not there twice for others%s', async (_, more, left) => {
   vi.useFakeTimers({ toFake: ['performance'] });
   const { fight, fights, own, sendsFoe } = outdoors();
   const pass = () => new Promise((resolve) => setTimeout(resolve));
   const site = { owner: 'camp', site: 'north' };
   await pass();
-  for (const from of ['ann', 'pest']) sendsFoe(from, `${from}/camp0`, site);
+  sendsFoe('ann', 'ann/camp0', { ...site, ...more });
+  sendsFoe('pest', 'pest/camp0', site);
   await pass();
   // The other game has given way.
   for (let seconds = 0; seconds < 12; seconds += 4) {
     vi.advanceTimersByTime(4000);
-    sendsFoe('ann', 'ann/camp0', site);
+    sendsFoe('ann', 'ann/camp0', { ...site, ...more });
     fights.update(0);
   }
   vi.useRealTimers();
-  expect(fight.stage.foes.map(({ key }) => key)).toEqual([own.key, 'ann/camp0']);
+  expect(fight.stage.foes.map(({ key }) => key)).toEqual([own.key, ...left]);
+});
+
+test.each([
+  ['another player has taken over the dead of the same band', 'ann/camp1', 'pest', 'ann/camp7', 0],
+  ['this game had created it', 'ben/camp1', 'ann', 'ben/camp1', 10],
+] as const)('a foe that was taken over stays if %s', async (_, key, from, name, health) => {
+  const { fight, sendsFoe } = outdoors();
+  await new Promise((resolve) => setTimeout(resolve));
+  const site = { owner: 'camp', site: 'north' } as const;
+  const foe = fight.stage.add(createFoe(FOE.Orc, 3), { feet: [0, 0, 30], yaw: 0, key, ...site });
+  sendsFoe(from, name, { ...site, health, held: health === 0 });
+  expect([fight.stage.foes.includes(foe), foe.ai.isPuppet]).toEqual([true, false]);
 });
 
 test.each([

@@ -69,6 +69,12 @@ const vanishes = ({ owner, key }: Foe): boolean => owner === 'boarding' || isFri
 /** Id of the player whose game has created the foe; null if its key is the same in all games. */
 const creatorOf = (name: string): string | null => /^([\w-]+)\//.exec(name)?.[1] ?? null;
 
+/** Whether two foes of a site are of different bands: each game that fills it creates one. */
+function areRivals(one: string, other: string): boolean {
+  const [creator, rival] = [creatorOf(one), creatorOf(other)];
+  return creator !== null && rival !== null && creator !== rival;
+}
+
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
   readonly #damageLimit = new DamageLimit();
@@ -91,8 +97,8 @@ export class SharedFights {
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
-  /** When others last reported people of each site, dead ones included. */
-  readonly #othersSites = new Map<string, number>();
+  /** When others last reported people of each site, dead ones included, and whom. */
+  readonly #othersSites = new Map<string, { readonly at: number; readonly name: string }>();
   /**
    * Updates that came before that, oldest first. Otherwise the dead would live until the next complete one, and what the
    * player does to the others would be lost.
@@ -108,7 +114,7 @@ export class SharedFights {
     private readonly client: RareziSessionClient,
   ) {
     world.combat.isPeopledByOthers.answer('otherPlayers', (site) =>
-      performance.now() - (this.#othersSites.get(site) ?? Number.NEGATIVE_INFINITY) < ABANDONED_AFTER_MS
+      performance.now() - (this.#othersSites.get(site)?.at ?? Number.NEGATIVE_INFINITY) < ABANDONED_AFTER_MS
         ? true
         : null,
     );
@@ -216,7 +222,7 @@ export class SharedFights {
     // The previous host has left.
     if (client.isHost()) puppets.end((foe) => this.#isHosted(foe));
     for (const foe of puppets.withoutUpdateSince(now - OWNED_FOR_MS))
-      if (this.#isGivenUp(stage, puppets, foe, now)) puppets.remove(foe);
+      if (this.#isGivenUp(foe, now)) puppets.remove(foe);
     for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
       if (!this.#isHosted(foe)) this.#takeOverOrRemove(puppets, foe);
     this.#sendActions(stage, puppets);
@@ -245,16 +251,9 @@ export class SharedFights {
    * Two friends had created the same camp, and one game has given way. Nobody tells a third player, who would see both
    * bands.
    */
-  #isGivenUp(stage: FightStage, puppets: Puppets, { key, owner, site }: Foe, now: number): boolean {
-    const creator = creatorOf(key);
-    if (site === '' || creator === null) return false;
-    return stage.foes.some(
-      (other) =>
-        other.site === site &&
-        other.owner === owner &&
-        ![null, creator].includes(creatorOf(other.key)) &&
-        puppets.ownerOf(other.key, now - OWNED_FOR_MS) !== null,
-    );
+  #isGivenUp({ key, site }: Foe, now: number): boolean {
+    const last = this.#othersSites.get(site);
+    return last !== undefined && now - last.at < OWNED_FOR_MS && areRivals(last.name, key);
   }
 
   /** A player has left the room: takes over their foes. */
@@ -452,7 +451,7 @@ export class SharedFights {
         // It is added again as the other player has it.
         puppets.remove(own);
       }
-      if (news.site !== '') this.#noteSite(news.site, now);
+      if (news.site !== '') this.#noteSite(news, now);
       // Until the saved foes are here, those that others have taken over would be added a second time.
       if (this.#isPeopled && !this.#reportDeath(stage, from, news))
         puppets.place(from, limitLevel(news, level), corner, now);
@@ -467,9 +466,11 @@ export class SharedFights {
     return isDead;
   }
 
-  #noteSite(site: string, now: number): void {
+  #noteSite({ site, name }: FoeState, at: number): void {
     if (this.#othersSites.size >= MAX_SITES) this.#othersSites.clear();
-    this.#othersSites.set(site, now);
+    const known = this.#othersSites.get(site)?.name;
+    // A breach's lord has the same name in all games.
+    this.#othersSites.set(site, { at, name: creatorOf(name) === null ? (known ?? name) : name });
   }
 
   /** Another player has spared the foe: it counts as beaten here, too. */
@@ -529,15 +530,15 @@ export class SharedFights {
    */
   #givesWay(stage: FightStage, puppets: Puppets, from: string, news: FoeState, now: number): boolean {
     const { name, owner, site, health, most } = news;
+    const isRival = (foe: Foe) =>
+      site !== '' && foe.site === site && foe.owner === owner && areRivals(this.#nameOf(foe), name);
     const same = stage.foes.filter(
-      (foe) =>
-        !foe.ai.isPuppet &&
-        isShared(foe) &&
-        (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
+      (foe) => !foe.ai.isPuppet && isShared(foe) && (foe.key === name || isRival(foe)),
     );
     const living = same.filter(({ dead }) => !dead);
-    // It was taken over from this player, who is here again. Their game never gives way.
-    if (name.startsWith(`${from}/`) && living.some(({ key }) => key === name)) return true;
+    // It was taken over from the player whose game had created it, who is here again. That game never gives way.
+    const creator = living.some(({ key }) => key === name) ? creatorOf(name) : null;
+    if (creator === from || creator === this.client.id) return creator === from;
     // All are dead here. A game that has just added living ones, or brought them back, will learn that.
     if (living.length === 0)
       return news.held || health === 0 || same.every((foe) => foe.key === name && !this.#isHeld(foe, now));
