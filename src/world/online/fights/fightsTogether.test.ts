@@ -238,6 +238,19 @@ test('a foe that a player has killed without a connection is dead for the friend
   expect([foe.dead, puppet.dead]).toEqual([true, true]);
 });
 
+test('a foe stays dead if the friend whose game controls it has no connection when it falls', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
+  for (const game of [ann, ben]) game.part();
+  await pass(1);
+  ben.stage.kill(puppet, ben.player);
+  ben.world.events.foeDied.emit(puppet, true, null);
+  await pass(1);
+  for (const game of [ann, ben]) game.rejoin();
+  ann.client.welcomed.emit();
+  await pass(10);
+  expect([foe.dead, puppet.dead]).toEqual([true, true]);
+});
+
 test('after a long loss of the connection both players fight the same foe again', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
   for (const { player } of [ann, ben]) player.entity.maxHealth = player.entity.health = 10_000;

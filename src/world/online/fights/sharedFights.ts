@@ -91,8 +91,8 @@ export class SharedFights {
   #leavers: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
-  /** Foes that have died here without a connection. */
-  readonly #diedUnseen = new WeakSet<Foe>();
+  /** Foes that have died here. Their owner may not know, as this player or the owner had no connection. */
+  readonly #died = new WeakSet<Foe>();
   /** When the player came into the room, or was connected again. */
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
@@ -148,7 +148,7 @@ export class SharedFights {
       // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on((foe) => {
         this.#sentAt = 0;
-        if (client.status !== 'open') this.#diedUnseen.add(foe);
+        if (client.status !== 'open' || !this.#isHosted(foe)) this.#died.add(foe);
       }),
       world.controller.left.on(() => this.#leave()),
       world.departing.on(() => this.#leave()),
@@ -458,12 +458,12 @@ export class SharedFights {
     }
   }
 
-  /** Tells another player that their foe has died here without a connection. It would rise otherwise. */
+  /** Tells another player that their foe has died here. It would rise otherwise. */
   #reportDeath({ foes }: FightStage, from: string, { name, health }: FoeState): boolean {
-    const isDead = foes.some((foe) => foe.key === name && foe.dead && this.#diedUnseen.has(foe));
-    if (isDead && health > 0)
-      this.client.send('foeHurt', { foe: name, lost: Math.min(MAX_LOST_HEALTH, health) }, from);
-    return isDead;
+    if (health === 0 || !foes.some((foe) => foe.key === name && foe.dead && this.#died.has(foe)))
+      return false;
+    this.client.send('foeHurt', { foe: name, lost: Math.min(MAX_LOST_HEALTH, health) }, from);
+    return true;
   }
 
   #noteSite({ site, name }: FoeState, at: number): void {
