@@ -251,6 +251,39 @@ test('a foe stays dead if the friend whose game controls it has no connection wh
   expect([foe.dead, puppet.dead]).toEqual([true, true]);
 });
 
+test.each([
+  ['ben', 'ann', 1],
+  ['ben', 'ben', 14],
+  ['ann', 'ben', 4],
+] as const)(
+  'a foe that %s kills before anybody notices the lost connection does not rise (of %s, %i s)',
+  async (killer, owner, seconds) => {
+    const games = twoGames();
+    const { ann, ben, pass } = games;
+    ann.player.feet[2] = ben.player.feet[2] = -40;
+    addTo(games[owner], BREACH);
+    await pass(8);
+    const hears = [ann.receive, ben.receive] as const;
+    ann.receive = ben.receive = () => {};
+    const { stage, player, world } = games[killer];
+    const [lord] = stage.foes;
+    stage.kill(lord!, player);
+    world.events.foeDied.emit(lord!, true, null);
+    await pass(7);
+    ben.client.status = 'reconnecting';
+    ben.part();
+    // The service notices a long loss, and the friend's game takes over what is left.
+    if (seconds > 3) ann.part();
+    await pass(seconds);
+    [ann.receive, ben.receive] = hears;
+    for (const game of seconds > 3 ? [ann, ben] : [ben]) game.rejoin();
+    ben.client.status = 'open';
+    ben.client.welcomed.emit();
+    await pass(10);
+    expect([ann, ben].map(({ stage }) => stage.foes.map(({ dead }) => dead))).toEqual([[true], [true]]);
+  },
+);
+
 test('after a long loss of the connection both players fight the same foe again', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
   for (const { player } of [ann, ben]) player.entity.maxHealth = player.entity.health = 10_000;
