@@ -20,7 +20,12 @@ const SAVES = ['harbourTown', 'atTheHelm', 'firstDungeon', 'fullHold', 'firstErr
 
 /** Differences after loading, for saves that nothing else changes. */
 const CHANGES: Partial<Record<(typeof SAVES)[number], readonly string[]>> = {
-  fullHold: [],
+  // There is no horse in this save, so it waits nowhere.
+  fullHold: [
+    'transport.record.HorseMode: "LooseStationary" is "WithPlayer"',
+    'transport.record.HorseWorldX: 3 is 0',
+    'transport.record.HorseWorldZ: 4 is 0',
+  ],
   // A torch in use stays in the pack now.
   firstErrand: ['character.items.8.stackCount: 3 is 4'],
 };
