@@ -66,8 +66,8 @@ const WINNING = ['GivePc', 'GivePcNothing'];
 export const isRewarding = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => WINNING.includes(typeName));
 const OFFER = 1000;
-/** The giver asks those who come too early where they have been. */
-const NOT_YET = 1003;
+/** The giver asks those who come too early where they have been. Some scripts use it for something else. */
+export const NOT_YET = 1003;
 const ONCE_PER_UPDATE = new Set([1002, NOT_YET, 1004]);
 
 export class Quest {
@@ -518,7 +518,7 @@ export class Quest {
   say(id: number, isPrivate = false): void {
     if (!this.hasText(id)) return;
     if (ONCE_PER_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
-    this.raised.push({ message: id, isPrivate: isPrivate || id === NOT_YET });
+    this.raised.push({ message: id, isPrivate });
   }
 
   /** Shows a film, in order with the messages around it. */

@@ -140,6 +140,13 @@ _dead_ task:
     expect(ben.game.said).toEqual([]);
   });
 
+  it('tells both of them why a quest is over, whatever the number of the message', () => {
+    const { ann, ben, meet } = friends('_late_ task:\nkilled _beast_\nsay 1003\nend quest\n');
+    kill(ann, ann.quest.uid, 1);
+    meet();
+    expect([ann.heard(), ben.game.said.join()]).toEqual(['1003', '1003']);
+  });
+
   it('cures both vampires when one of them has slain the elder', () => {
     const { ann, ben, meet } = friends('_dead_ task:\nkilled _beast_\ncure vampirism\nend quest\n');
     kill(ann, ann.quest.uid, 1);

@@ -1,11 +1,18 @@
 /** Statements for messages, questions, the journal and topics. */
 
-import { type StatementType, statement } from './statement';
+import { NOT_YET, type Quest } from '../machine/quest';
+import { type QuestAction, type StatementType, statement } from './statement';
+
+/** Whether the giver only answers somebody who comes too early: the quest forgets that, and friends need not hear it. */
+function isImpatience(message: number, quest: Quest, action: QuestAction): boolean {
+  const task = message === NOT_YET ? quest.taskOf(action) : undefined;
+  return task?.actions.some(({ typeName }) => typeName === 'ClickedNpc' || typeName === 'ClearTask') ?? false;
+}
 
 export const MESSAGES: readonly StatementType[] = [
   statement('Say', ['say {message}'], {
     role: 'action',
-    run: ({ message }, quest) => quest.say(message),
+    run: ({ message }, quest, action) => quest.say(message, isImpatience(message, quest, action)),
   }),
   statement('Prompt', ['prompt {message} yes {yes} no {no}'], {
     role: 'action',
