@@ -247,7 +247,7 @@ start timer _back_
     const ending = (task: string) => {
       const { engine, click, wait } = start(`Clock _limit_ 2.00:00
 
-log 1030 step 0
+log 1003 step 0
 start timer _limit_
 create npc _friend_
 
@@ -276,9 +276,9 @@ variable _never_
       }).finished as [FinishedEntry];
       return [verdict, pages.flat().join()];
     };
-    expect(ending('get item _gold_')).toEqual(['otherwise', '1011,1030']);
-    expect(ending('give pc _gold_')).toEqual(['won', '1004,1011,1030']);
-    expect(ending('wait')).toEqual(['lost', '1030']);
+    expect(ending('get item _gold_')).toEqual(['otherwise', '1011,1003']);
+    expect(ending('give pc _gold_')).toEqual(['won', '1004,1011,1003']);
+    expect(ending('wait')).toEqual(['lost', '1003']);
   });
 
   it('passes hunts to their owner', () => {

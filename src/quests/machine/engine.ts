@@ -7,7 +7,7 @@ import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
 import { type EndedQuest, endQuest, type House, isSameHouse, RUMOUR_MINUTES, type Settler } from './ending';
 import type { QuestEvent } from './events';
-import type { Quest, QuestCommons, RaisedMessage } from './quest';
+import { NOT_YET, type Quest, type QuestCommons, type RaisedMessage } from './quest';
 import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
@@ -481,7 +481,9 @@ export class QuestEngine implements QuestCommons {
         quest.questions.push(question);
         isSeen = this.putQuestion(quest, question);
       }
-      if (isSeen !== false) quest.keepPage(text);
+      // The giver's impatience is not worth reading again.
+      const isImpatience = raised.message === NOT_YET && raised.isPrivate;
+      if (isSeen !== false && !isImpatience) quest.keepPage(text);
     }
   }
 

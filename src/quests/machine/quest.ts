@@ -458,10 +458,9 @@ export class Quest {
     this.commons.journalChanged(this.uid);
   }
 
-  /** The giver's impatience is not worth reading again. */
   keepPage(text: QuestText): void {
     const message = text.of?.message;
-    if (message === undefined || message === NOT_YET) return;
+    if (message === undefined) return;
     this.pages.delete(message);
     this.pages.set(message, text);
   }
