@@ -60,7 +60,7 @@ export type QuestTask = Task<Quest>;
 type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 
 /** First journal step for letters, above all steps in scripts. */
-const FIRST_LETTER = 100;
+export const FIRST_LETTER = 100;
 /** Statements with which a quest is won. */
 const WINNING = ['GivePc', 'GivePcNothing'];
 export const isRewarding = ({ work }: QuestTask): boolean =>

@@ -71,6 +71,24 @@ say 1012
   expect([play.heard(), play.game.pack, play.game.reputations.size]).toEqual(['1012', [], 0]);
 });
 
+it('the journal does not go back to the beginning when a letter is read only after the meeting', () => {
+  const entries = (...deeds: ('read' | 'meet')[]) => {
+    const { click, quest, use } = start(`get item _thing_
+_thing_ used do _read_
+
+_met_ task:
+clicked npc _friend_
+log 1012 step 1
+
+_read_ task:
+log 1011 step 0
+`);
+    for (const deed of deeds) deed === 'read' ? use('_thing') : click('_friend');
+    return [...quest.log.values()].map(({ of }) => of?.message);
+  };
+  expect([entries('read', 'meet'), entries('meet', 'read')]).toEqual([[1011, 1012], [1012]]);
+});
+
 it('a saved quest can be won after an update has removed one of its tasks', () => {
   const [click, end] = ['_click_ task:\nclicked npc _giver_\n', 'give pc nothing\nend quest\n'];
   const before = start(`${click}\n_known_ task:\nwhen _click_\n\n_end_ task:\nwhen _known_\n${end}`);

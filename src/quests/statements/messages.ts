@@ -1,12 +1,18 @@
 /** Statements for messages, questions, the journal and topics. */
 
-import { NOT_YET, type Quest } from '../machine/quest';
+import { FIRST_LETTER, NOT_YET, type Quest } from '../machine/quest';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Whether the giver only answers somebody who comes too early: the quest forgets that, and friends need not hear it. */
 function isImpatience(message: number, quest: Quest, action: QuestAction): boolean {
   const task = message === NOT_YET ? quest.taskOf(action) : undefined;
   return task?.actions.some(({ typeName }) => typeName === 'ClickedNpc' || typeName === 'ClearTask') ?? false;
+}
+
+/** Whether the player reads a letter only after what it leads to. The journal does not go back to the beginning then. */
+function isReadLate(step: number, { events, log }: Quest): boolean {
+  const isRead = events.some(({ kind }) => kind === 'usedItem');
+  return step === 0 && isRead && !log.has(0) && [...log.keys()].some((other) => other < FIRST_LETTER);
 }
 
 export const MESSAGES: readonly StatementType[] = [
@@ -36,6 +42,7 @@ export const MESSAGES: readonly StatementType[] = [
   statement('LogMessage', ['log {message} step {step}[ towards {target}]'], {
     role: 'action',
     run({ message, step }, quest) {
+      if (isReadLate(step, quest)) return;
       const text = quest.wording(message, { reveals: false });
       if (text) quest.writeDown(step, text);
     },
