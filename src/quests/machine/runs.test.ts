@@ -55,6 +55,10 @@ const kill = (symbol?: string) => (play: Play) => play.kill(symbol);
 const hurt = (play: Play) => play.hurt();
 const use = (symbol: string) => (play: Play) => play.use(symbol);
 const go = (place: string | null) => (play: Play) => play.go(place);
+const cast =
+  (spell: string) =>
+  ({ engine, quest }: Play) =>
+    engine.handle({ kind: 'cast', spell: quest.tables.id('spells', spell)! });
 const live = (hours: number) => (play: Play) => play.live(hours);
 const rest = (hours: number) => (play: Play) => play.wait(hours);
 const yes = (play: Play) => play.answer(0);
@@ -174,6 +178,8 @@ end quest
       [begin, '1013 5x_warrior 5x_ally'],
       [(play) => Array.from({ length: 5 }, () => play.kill('_warrior')), '1016 5x_warrior 1x_healer'],
       [live(1), ''],
+      // The archers who answer fliers are gone with their ship.
+      [cast('Levitate'), ''],
       [rest(30), '2x_warrior'],
       [rest(24), 'lost'],
     ],
