@@ -318,6 +318,17 @@ it('a murderer who was killed in the street does not wait at home as well', () =
   expect(murderer.waiting).toBeNull();
 });
 
+it.each(['R0C11Y26', 'R0C11Y28'])('%s: nobody else is murdered once the murderer is dead', (key) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const hunt = engine.startQuest(key)!;
+  const isScholarDead = () => hunt.getPerson('_contact')!.hidden;
+  engine.handle({ kind: 'killed', uid: hunt.uid, symbol: '_murder' });
+  game.minutes += 1.5 * MINUTES_PER_DAY;
+  engine.passTime();
+  expect([engine.quests.size, isScholarDead()]).toEqual([1, false]);
+});
+
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
