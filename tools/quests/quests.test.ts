@@ -5,7 +5,7 @@ import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
-import type { SiteQuery } from '../../src/quests/questHost';
+import type { QuestRef, SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
@@ -327,6 +327,23 @@ it.each(['R0C11Y26', 'R0C11Y28'])('%s: nobody else is murdered once the murderer
   game.minutes += 1.5 * MINUTES_PER_DAY;
   engine.passTime();
   expect([engine.quests.size, isScholarDead()]).toEqual([1, false]);
+});
+
+it.each([
+  ['R0C20Y22', '_S.05'],
+  ['R0C4XY23', '_thankyou'],
+  ['R0C60Y24', '_thankyou'],
+])('%s: whoever gives their load to the pursuers is pursued no more', (key, bargain) => {
+  const gone = new Set<string>();
+  const removeFoes = ({ symbol }: QuestRef) => void gone.add(symbol);
+  const engine = new QuestEngine(completeHost(Object.assign(new TestGame(), { removeFoes })), library);
+  const errand = engine.startQuest(key)!;
+  const pursuers = [...errand.resources.values()].flatMap(({ kind, symbol }) =>
+    kind === 'Foe' ? symbol : [],
+  );
+  errand.setTask(bargain);
+  engine.handle();
+  expect(gone).toEqual(new Set(pursuers));
 });
 
 it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
