@@ -198,6 +198,11 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.target !== null;
   }
 
+  /** It goes away for good. */
+  get leaves(): boolean {
+    return this.#intent.kind === 'leave';
+  }
+
   override offsetOrigin(dx: number, dz: number): void {
     super.offsetOrigin(dx, dz);
     this.#track.offsetOrigin(dx, dz);

@@ -238,6 +238,17 @@ describe('far away from the player', () => {
     expect([foe.dead, log]).toEqual([true, [`${foe.key} died`]]);
   });
 
+  it('who goes away for good does not stop in sight of the player', () => {
+    const { stage, player, add, pass } = testFight();
+    player.feet[2] = -50;
+    const orc = add(FOE.Orc, 0, -40);
+    orc.leaveOwner();
+    orc.leaveForGood(player);
+    pass(40);
+    new Wanderers(stage).update(60, () => where(() => 0));
+    expect(stage.foes).toEqual([]);
+  });
+
   it('only foes sent by a quest follow the player', () => {
     const { stage } = testFight();
     for (const owner of ['quest', 'breach'] as const)

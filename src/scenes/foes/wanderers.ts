@@ -31,8 +31,8 @@ export interface Whereabouts {
 /** Real seconds between two rolls for an encounter. */
 const ROLL_INTERVAL_S = 15;
 const [NEAR_M, FAR_M] = [32, 52];
-/** Metres beyond which they are removed, unless they must stay. */
-const REMOVE_DISTANCE_M = 130;
+/** Metres beyond which they are removed, unless they must stay. Those who go away stop a little farther on. */
+const [REMOVE_DISTANCE_M, REMOVE_LEAVING_M] = [130, 90];
 /** Metres beyond which a quest's foe is moved closer to the player again. */
 const BRING_BACK_DISTANCE_M = 600;
 const MAX_WANDERERS = 4;
@@ -82,7 +82,8 @@ export class Wanderers {
     const { stage } = this;
     for (const foe of [...stage.foes]) {
       const away = flatDistance(foe.feet, stage.player.feet);
-      if (away > REMOVE_DISTANCE_M && foe.isForgotten) stage.remove(foe);
+      const most = foe.ai.leaves ? REMOVE_LEAVING_M : REMOVE_DISTANCE_M;
+      if (away > most && foe.isForgotten) stage.remove(foe);
       const isSent = foe.owner === 'quest' && foe.stance === 'free' && !foe.dead && !foe.ai.isPuppet;
       if (away < BRING_BACK_DISTANCE_M || !isSent) continue;
       const spot = openSpot(stage, at, NEAR_M, FAR_M, foe.ai.swims);
