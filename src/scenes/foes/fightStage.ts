@@ -94,7 +94,7 @@ export interface FightHost extends MercyHost, SpellHost {
 const ELITE_ABOVE = 3;
 /** A last blow that takes more than this fraction of the maximum health is an overkill. */
 const OVERKILL = 0.5;
-/** Foes farther away than this are not updated, unless they have a target or go away. */
+/** Foes farther away than this are not updated, unless they have a target or are on their way. */
 const UPDATE_WITHIN_M = 45;
 /** Farther away no foe is updated, because the ground may be missing. */
 const HUNT_WITHIN_M = 140;
@@ -253,9 +253,14 @@ export class FightStage implements FightGround, PositionHolder {
         // A quest may have killed it while it was not updated.
         if (!isDead(ai.entity)) {
           const away = this.#fromPlayers(ai.feet);
-          const isUnderWay = ai.detected || ai.leaves || foe.leader !== null;
+          const isUnderWay = ai.detected || ai.moving || ai.leaves || foe.leader !== null;
           if (away > (isUnderWay ? HUNT_WITHIN_M : UPDATE_WITHIN_M)) {
             if (ai.detected && !ai.isPuppet) this.endFight(ai);
+            // Otherwise it would walk on the spot.
+            if (ai.moving) {
+              ai.moving = false;
+              foe.show(0);
+            }
             continue;
           }
           if (this.scene.mode === 'exterior' && !ai.isPuppet && !this.#hasLand(ai)) continue;

@@ -238,6 +238,20 @@ describe('far away from the player', () => {
     expect([foe.dead, log]).toEqual([true, [`${foe.key} died`]]);
   });
 
+  it.each([
+    ['goes all the way home', 0, true],
+    ['does not walk on the spot once the player is far away', -150, false],
+  ])('a foe that has lost the player %s', (_, leavesTo, isHome) => {
+    const { player, add, pass } = testFight();
+    player.seen = player.heard = 0;
+    const orc = add(FOE.Orc, 0, 58);
+    orc.feet[2] = 35;
+    pass(2);
+    player.feet[2] = leavesTo;
+    pass(30);
+    expect([orc.feet[2] > 55, orc.figure?.pose]).toEqual([isHome, 'stand']);
+  });
+
   it('who goes away for good does not stop in sight of the player', () => {
     const { stage, player, add, pass } = testFight();
     player.feet[2] = -50;
