@@ -253,7 +253,7 @@ export class FightStage implements FightGround, PositionHolder {
         // A quest may have killed it while it was not updated.
         if (!isDead(ai.entity)) {
           const away = this.#fromPlayers(ai.feet);
-          const isUnderWay = ai.detected || ai.moving || ai.leaves || foe.leader !== null;
+          const isUnderWay = ai.detected || ai.moving || ai.leaves || ai.isPuppet || foe.leader !== null;
           if (away > (isUnderWay ? HUNT_WITHIN_M : UPDATE_WITHIN_M)) {
             if (ai.detected && !ai.isPuppet) this.endFight(ai);
             // Otherwise it would walk on the spot.

@@ -71,6 +71,14 @@ test("a friend's spell holds the foe of another game, a bash interrupts it, and 
   expect(foe.ai.flees).toBe(true);
 });
 
+test('a friend sees a foe walk home, also far away from both', async () => {
+  const { ann, ben, pass } = twoGames();
+  for (const { player } of [ann, ben]) player.seen = player.heard = 0;
+  ann.add(FOE.Orc, 0, 58).feet[2] = 30;
+  await pass(20);
+  expect(ben.stage.foes[0]!.feet[2]).toBeGreaterThan(55);
+});
+
 test('a calmed or waiting foe defends itself against a friend of the player', async () => {
   const { ann, ben, pass, foe, puppet } = await meet(FOE.Orc, 3);
   foe.entity.maxHealth = foe.entity.health = 1000;
