@@ -3,8 +3,10 @@ import { MINUTES_PER_DAY } from '../../src/core/clock';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
+import type { Quest } from '../../src/quests/machine/quest';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
+import { standsAt } from '../../src/quests/machine/whereabouts';
 import type { QuestRef, SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
@@ -196,6 +198,26 @@ it('the journal sends nobody to the princess once she has been locked up', () =>
   murder.moveItem(murder.getItem('_diary')!, 'pack');
   engine.clickPerson(murder.getPerson('_eadwyre')!.npc);
   expect(nextStep(story)?.symbol).not.toBe('Princess_Elysana');
+});
+
+it('nobody brings a letter to Lord Castellian after his death in another quest', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const [letter, robe] = ['S0000002', 'S0000006'].map((key) => engine.startQuest(key)!) as [Quest, Quest];
+  for (const question of game.questions.splice(0)) question.answer(0);
+  const isThere = () => standsAt(letter, letter.getPerson('Castellian')!) !== null;
+  game.minutes += MINUTES_PER_DAY;
+  engine.passTime();
+  engine.clickPerson(letter.getPerson('_helseth')!.npc);
+  expect([isThere(), nextStep(letter)?.symbol]).toEqual([true, 'Castellian']);
+  game.place = insideOf(robe.getPlace('_house')!.siteDetails);
+  engine.clickPerson(robe.getPerson('Castellian')!.npc);
+  expect(nextStep(letter)).toBeNull();
+  expect(isThere()).toBe(false);
+  engine.clickPerson(robe.getPerson('_elysana')!.npc);
+  engine.handle();
+  expect([engine.running('S0000006'), isThere()]).toEqual([undefined, false]);
+  expect([...letter.log.values()].at(-1)?.of?.message).toBe(1042);
 });
 
 it.each([0, 8])('the page that the prince has is not looked for again, whoever writes: %i days', (days) => {

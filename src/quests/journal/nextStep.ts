@@ -11,7 +11,7 @@ import { beginningOf } from '../machine/journey';
 import { isLetter } from '../machine/letters';
 import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
-import { isAtSite, siteOf } from '../machine/whereabouts';
+import { isAtSite, isLost, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
 import { friendsPlace, haveMadePeace, isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
@@ -493,7 +493,7 @@ class Search {
 
   #person(symbol: string, item = ''): Need | null {
     const person = this.quest.getPerson(symbol);
-    if (!person || person.destroyed) return null;
+    if (!person || isLost(this.quest, person)) return null;
     const site = siteOf(this.quest, person);
     const isGiver = person.npc !== '' && person.npc === this.quest.questor;
     if (person.hidden || !(site || isGiver)) {

@@ -181,6 +181,13 @@ export class QuestEngine implements QuestCommons {
     return isFromHome(npc, this.quests.values());
   }
 
+  isLost(npc: string): boolean {
+    for (const { resources } of this.quests.values())
+      for (const one of resources.values())
+        if (one.kind === 'Person' && one.npc === npc && one.destroyed) return true;
+    return false;
+  }
+
   /** People of the last ended quest that left any in a building, which has no room for those of all. */
   settlersAt(house: House): readonly Settler[] {
     const livesHere = (settler: Settler) => isSameHouse(house)(settler.house);

@@ -36,6 +36,8 @@ export interface QuestCommons {
   startQuest(key: string, isAlone: boolean): void;
   /** Whether a running quest keeps this person away from home. */
   isAway(npc: string): boolean;
+  /** Whether this person has died in a running quest, or left for good. */
+  isLost(npc: string): boolean;
   journalChanged(uid: number): void;
 }
 

@@ -19,12 +19,18 @@ export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
 }
 
+/** Whether a person was removed for good. Named characters may have a part in several quests, but die only once. */
+export const isLost = ({ commons }: Quest, { npc, destroyed, isIndividualNPC }: PersonResource): boolean =>
+  destroyed || (isIndividualNPC && commons.isLost(npc));
+
 /** Whether a person is dead or has left for good. Some are killed as one of the quest's foes. */
-export const isGone = (quest: Quest, symbol: string): boolean =>
-  quest.getPerson(symbol)?.destroyed === true ||
-  [...quest.declarations.values()].some(
+export function isGone(quest: Quest, symbol: string): boolean {
+  const person = quest.getPerson(symbol);
+  if (person && isLost(quest, person)) return true;
+  return [...quest.declarations.values()].some(
     (foe) => foe.kind === 'Foe' && foe.person === symbol && (quest.getFoe(foe.symbol)?.killCount ?? 0) > 0,
   );
+}
 
 /** Where a quest shows a person. Null for those who are nowhere, or where they always are. */
 export function standsAt(
