@@ -243,7 +243,7 @@ describe('far away from the player', () => {
     ['does not walk on the spot once the player is far away', -150, false],
   ])('a foe that has lost the player %s', (_, leavesTo, isHome) => {
     const { player, add, pass } = testFight();
-    player.seen = player.heard = 0;
+    Object.assign(player, { seen: 0, heard: 0 });
     const orc = add(FOE.Orc, 0, 58);
     orc.feet[2] = 35;
     pass(2);

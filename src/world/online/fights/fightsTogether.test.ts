@@ -73,7 +73,7 @@ test("a friend's spell holds the foe of another game, a bash interrupts it, and 
 
 test('a friend sees a foe walk home, also far away from both', async () => {
   const { ann, ben, pass } = twoGames();
-  for (const { player } of [ann, ben]) player.seen = player.heard = 0;
+  for (const { player } of [ann, ben]) Object.assign(player, { seen: 0, heard: 0 });
   ann.add(FOE.Orc, 0, 58).feet[2] = 30;
   await pass(20);
   expect(ben.stage.foes[0]!.feet[2]).toBeGreaterThan(55);
