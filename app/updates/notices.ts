@@ -77,7 +77,7 @@ export class Notices {
     return fresh;
   }
 
-  /** A newer version has arrived by itself. */
+  /** Removes the download notice. Call after a newer version was downloaded automatically. */
   clearManual(): void {
     if (!this.manual) return;
     this.manual = null;

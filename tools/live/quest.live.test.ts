@@ -31,15 +31,18 @@ test('what quests put into houses, palaces, temples and dungeons is found there'
   }
 }, 240_000);
 
+const startAt = (place: string): Promise<KeyPlayer> =>
+  KeyPlayer.start({
+    dataFolder: path.resolve('build/province'),
+    query: `place=${place}&hands`,
+    noRendering: true,
+  });
+
 /** Murderers wait in the street for the player and a friend whom the player meets in a house. */
 const AMBUSH = 'M0B11Y18';
 
 test('a player who loads a game in a house has not left it', async () => {
-  const player = await KeyPlayer.start({
-    dataFolder: path.resolve('build/province'),
-    query: 'place=tavern&hands',
-    noRendering: true,
-  });
+  const player = await startAt('tavern');
   const whatHappened = () =>
     player.read(`(() => {
       const quest = hands.quests.engine.running('${AMBUSH}');
@@ -73,11 +76,7 @@ test('a player who loads a game in a house has not left it', async () => {
 const PURSUED = 'Q0C00Y03';
 
 test('pursuers meet the player at the end of a journey, not where it began', async () => {
-  const player = await KeyPlayer.start({
-    dataFolder: path.resolve('build/province'),
-    query: 'place=gate&hands',
-    noRendering: true,
-  });
+  const player = await startAt('gate');
   try {
     await player.read(`hands.takeQuest('${PURSUED}')`);
     await player.waitForText('Close');

@@ -220,7 +220,7 @@ it('nobody brings a letter to Lord Castellian after his death in another quest',
   expect([...letter.log.values()].at(-1)?.of?.message).toBe(1042);
 });
 
-it.each([0, 8])('the page that the prince has is not looked for again, whoever writes: %i days', (days) => {
+it.each([0, 8])('the quest does not ask again for a page that the prince has, after %i days', (days) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
   const search = engine.startQuest('S0000001')!;
@@ -355,7 +355,7 @@ it.each([
   ['R0C20Y22', '_S.05'],
   ['R0C4XY23', '_thankyou'],
   ['R0C60Y24', '_thankyou'],
-])('%s: whoever gives their load to the pursuers is pursued no more', (key, bargain) => {
+])('%s: the pursuers leave after they got the load', (key, bargain) => {
   const gone = new Set<string>();
   const removeFoes = ({ symbol }: QuestRef) => void gone.add(symbol);
   const engine = new QuestEngine(completeHost(Object.assign(new TestGame(), { removeFoes })), library);

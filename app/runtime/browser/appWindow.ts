@@ -36,7 +36,7 @@ export interface AppWindowStart {
 
 /**
  * Permissions that the game uses: writing to the clipboard, persistent storage, the list of installed fonts, MIDI devices,
- * tilting a tablet to aim, and keeping the screen on. All others are denied, even those that browsers grant unasked.
+ * tilting a tablet to aim, and keeping the screen on. All others are denied, also ones that browsers grant by default.
  */
 const GAME_PERMISSIONS = [
   'clipboardSanitizedWrite',

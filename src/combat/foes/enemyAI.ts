@@ -198,7 +198,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.target !== null;
   }
 
-  /** It goes away for good. */
+  /** It is leaving, and will not come back. */
   get leaves(): boolean {
     return this.#intent.kind === 'leave';
   }

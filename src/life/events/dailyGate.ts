@@ -72,7 +72,7 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
 
 /** Whether the breach of this part of the land is on this map pixel. */
 export function hasBreach(x: number, y: number, day: number, land: BreachLand): boolean {
-  // Otherwise a part without a breach would be searched for each of its map pixels.
+  // Cheap checks first: the search runs through many map pixels.
   if (!land.isFree(x, y) || land.townNear(x, y) === null) return false;
   const site = breachSite({ x, y }, day, land);
   return site?.px === x && site.py === y;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { walkingPath } from '../towns/walkingPath';
+import { testRoad } from './testRoad';
 import {
   arrivalOf,
   clockTime,
@@ -9,7 +9,6 @@ import {
   lastTimeTogether,
   membersOf,
   placeOf,
-  type Road,
   type Trip,
   tripsOn,
   WAYFARERS,
@@ -17,16 +16,7 @@ import {
   walkingTime,
 } from './wayfarers';
 
-const road: Road = {
-  key: '1>2',
-  from: 'Here',
-  to: 'There',
-  there: { x: 9, y: 0 },
-  path: walkingPath([
-    [0, 0],
-    [8000, 0],
-  ]),
-};
+const road = testRoad(8000);
 const NOON = 100 * 1440 + 12 * 60;
 
 /** A trip that has started and not ended yet. */

@@ -111,7 +111,7 @@ export const walkedBy = (trip: Trip, minutes: number): number =>
 export const isInYard = (trip: Trip, minutes: number): boolean =>
   yardOf(trip) !== null && minutes >= arrivalOf(trip);
 
-/** The trip of a party that has stayed where it was between two times. */
+/** The trip of a party that did not move between two times. */
 export const delayed = (trip: Trip, from: number, to: number): Trip => ({
   ...trip,
   setsOut: trip.setsOut + walkingTime(to) - walkingTime(from),
@@ -191,12 +191,12 @@ const COMPANY_RANGE_M = 300;
 const CHECK_INTERVAL_MINUTES = 5;
 export const LOST_AFTER_MINUTES = 60;
 
-/** Walking minutes that they wait in the morning for a guard who sleeps by their fire. */
+/** Walking minutes for which a party waits in the morning for a sleeping guard. */
 const MORNING_MINUTES = 180;
 
 /**
- * Whether a party in sight is still with its guard, who was with it last at `until`. It may be a little behind its time,
- * because the player has stopped it. Other hours that pass at once by day are no time together.
+ * Whether a party in sight still waits for its guard, who was last with it at `until`. Hours that the player skips by day
+ * count as time apart.
  */
 export function waitsForGuard(until: number, minutes: number): boolean {
   const walked = walkingTime(minutes) - walkingTime(until);

@@ -50,7 +50,7 @@ const isTooLate = ({ story, offer }: Court): boolean =>
 
 /**
  * Whether it has started another quest that a restart would start again. Main quests never start twice: a quest that only
- * leads to them would wait for them in vain.
+ * leads to them could not be finished after a restart.
  */
 const hasLedOn = (quest: Quest): boolean =>
   [...quest.tasks.values()].some(({ work }) =>

@@ -10,7 +10,7 @@ import { hasText, inEnglish, locationNameText, t } from '../../text/textManager'
 import type { HostWord, PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
 import { townNameOf } from '../siteNames';
-import type { FoeResource, PlaceResource, QuestResource } from './resources';
+import type { FoeResource, PersonResource, PlaceResource, QuestResource } from './resources';
 
 const PRONOUNS = {
   male: { g: 'he', g1: 'he', g2: 'him', g2self: 'himself', g3: 'his' },
@@ -73,10 +73,13 @@ const clanOfPeople: Code = (quest) => {
   return '';
 };
 
+/** The person whom the player reports to. */
+export const questorIn = (resources: ReadonlyMap<string, QuestResource>): PersonResource | undefined =>
+  [...resources.values()].find((one): one is PersonResource => one.kind === 'Person' && one.isQuestor);
+
 /** The god of the giver's temple. In other quests a random one, the same in all texts. */
 const godOfQuest = ({ host, resources, strangers }: Told): string => {
-  const giver = [...resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
-  const temple = giver?.kind === 'Person' ? factionOf(giver.faction) : undefined;
+  const temple = factionOf(questorIn(resources)?.faction ?? 0);
   const own = temple?.kind === 'temple' ? factionOf(temple.parent ?? 0)?.name : undefined;
   if (own) return own;
   strangers['god'] ??= host.word('god');

@@ -6,7 +6,7 @@ import type { Declaration, QuestDefinition, Variant } from '../script/definition
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
-import { fillText, foesCalledByName, type TextPlace } from './macros';
+import { fillText, foesCalledByName, questorIn, type TextPlace } from './macros';
 import { makeQuestItem } from './questItems';
 import type {
   ClockResource,
@@ -53,7 +53,7 @@ export interface RaisedMessage {
   readonly text?: QuestText;
   /** A film instead of a message. */
   readonly film?: number;
-  /** Not for friends who do the quest together: a letter that the player reads, or a word to whoever asks. */
+  /** Shown only to this player, not to friends in the same quest: letters, and replies to this player's questions. */
   readonly isPrivate?: boolean;
 }
 
@@ -68,7 +68,7 @@ const WINNING = ['GivePc', 'GivePcNothing'];
 export const isRewarding = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => WINNING.includes(typeName));
 const OFFER = 1000;
-/** The giver asks those who come too early where they have been. Some scripts use it for something else. */
+/** The giver's reply to a player who comes too early. Some scripts use the number for something else. */
 export const NOT_YET = 1003;
 const ONCE_PER_UPDATE = new Set([1002, NOT_YET, 1004]);
 
@@ -556,8 +556,7 @@ export class Quest {
   /** The player may be anywhere at the end, even in a dungeon, so rumours speak of the town where the quest was given. */
   private get givenAt(): TextPlace {
     const { here } = this.commons;
-    const giver = [...this.resources.values()].find((one) => one.kind === 'Person' && one.isQuestor);
-    const home = giver?.kind === 'Person' ? giver.home : null;
+    const home = questorIn(this.resources)?.home;
     return home ? { ...home, townName: home.locationName } : { ...here, regionName: this.regionName };
   }
 }

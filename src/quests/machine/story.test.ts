@@ -250,7 +250,7 @@ _asks_ task:
   };
   engine.tearDown(call()!);
   expect(call()).toBeUndefined();
-  // The story itself cannot: it would wait in vain for what the court has already offered.
+  // The story itself cannot: no court offers the same quest twice.
   expect(restartQuest(engine, engine.running('S0000999')!.uid).ok).toBe(false);
   expect(restartQuest(engine, engine.ended[0]!.uid).ok).toBe(true);
   expect(engine.running('S0000003')).toBeUndefined();

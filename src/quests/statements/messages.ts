@@ -3,7 +3,7 @@
 import { FIRST_LETTER, NOT_YET, type Quest } from '../machine/quest';
 import { type QuestAction, type StatementType, statement } from './statement';
 
-/** Whether the giver only answers somebody who comes too early: the quest forgets that, and friends need not hear it. */
+/** Whether this is only a reply to a player who comes too early. It is not stored, and not sent to friends. */
 function isImpatience(message: number, quest: Quest, action: QuestAction): boolean {
   const task = message === NOT_YET ? quest.taskOf(action) : undefined;
   return task?.actions.some(({ typeName }) => typeName === 'ClickedNpc' || typeName === 'ClearTask') ?? false;

@@ -252,7 +252,7 @@ describe('far away from the player', () => {
     expect([orc.feet[2] > 55, orc.figure?.pose]).toEqual([isHome, 'stand']);
   });
 
-  it('who goes away for good does not stop in sight of the player', () => {
+  it('leaving foes do not stop in sight of the player', () => {
     const { stage, player, add, pass } = testFight();
     player.feet[2] = -50;
     const orc = add(FOE.Orc, 0, -40);

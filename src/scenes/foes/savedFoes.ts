@@ -45,7 +45,7 @@ export const savedScene = v.object({
         detected: flag(),
         /** Key of its target. */
         fights: text,
-        /** Key of whoever has wounded it last. They have killed it if it dies of a poison. */
+        /** Key of the last attacker, who gets the kill if the foe dies of poison. */
         hurtBy: text,
         stance: v.optional(v.picklist(['free', 'waits', 'yielded', 'leaves']), 'free'),
         yielded: retired,

@@ -31,7 +31,7 @@ export interface Whereabouts {
 /** Real seconds between two rolls for an encounter. */
 const ROLL_INTERVAL_S = 15;
 const [NEAR_M, FAR_M] = [32, 52];
-/** Metres beyond which they are removed, unless they must stay. Those who go away stop a little farther on. */
+/** Metres beyond which they are removed, unless they must stay. Leaving foes do not walk much farther than that. */
 const [REMOVE_DISTANCE_M, REMOVE_LEAVING_M] = [130, 90];
 /** Metres beyond which a quest's foe is moved closer to the player again. */
 const BRING_BACK_DISTANCE_M = 600;

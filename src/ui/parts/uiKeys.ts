@@ -189,7 +189,7 @@ export function captureKey(
   // A touch cancels the capture.
   listen('touchstart', () => null);
   listen('wheel', ({ deltaY }) => (deltaY < 0 ? 'WheelUp' : 'WheelDown'));
-  // Otherwise a player without a keyboard at hand could not go on.
+  // Any pad button cancels the capture of a key: a player with only a gamepad could not continue otherwise.
   watchPadButton((code) => settle(device === 'pad' ? code : null), signal);
 }
 

@@ -103,7 +103,7 @@ it.each([
   life.end();
 });
 
-it('who was saved while they flew about their building site comes down unhurt, and falls as usual later', () => {
+it('a game saved while flying over a building site loads without fall damage, and later falls hurt', () => {
   const { player, played, world } = walker({});
   const playerStruck = vi.fn();
   const life = new PlayerLife(world, { weapon: { arm: {} }, playerStruck } as unknown as Fights);

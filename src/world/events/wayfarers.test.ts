@@ -3,8 +3,8 @@ import type { Leader } from '../../combat/battlefield';
 import { WorldClock } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
 import type { MutableVec3 } from '../../core/units';
+import { testRoad } from '../../life/roads/testRoad';
 import { type Road, tripsOn, WAYFARER_SPEED, walkedBy } from '../../life/roads/wayfarers';
-import { walkingPath } from '../../life/towns/walkingPath';
 import { testCharacter } from '../../rules/testCharacter';
 import type { FoeEntry } from '../../scenes/foes/foe';
 import type { StandingPerson } from '../../scenes/scene';
@@ -16,17 +16,7 @@ import { Wayfarers } from './wayfarers';
 
 const TOWN = 9000;
 const road = vi.hoisted(() => ({ near: [] as Road[] }));
-road.near.push({
-  key: '1>2',
-  from: 'Here',
-  to: 'There',
-  there: { x: 9, y: 0 },
-  path: walkingPath([
-    [0, 0],
-    [TOWN, 0],
-  ]),
-  yard: TOWN - 100,
-});
+road.near.push({ ...testRoad(TOWN), yard: TOWN - 100 });
 vi.mock('./roadsAround', () => ({
   RoadsAround: class {
     near = () => road.near;
@@ -44,7 +34,7 @@ vi.mock('./hirers', () => ({ askForPeople: () => [], askWhoPays: () => [] }));
 vi.mock('../openGround', () => ({ roadHeight: () => 0 }));
 vi.mock('../inReach', () => ({ canBeMet: () => false }));
 
-/** A game whose player walks along the road, behind whoever is there. */
+/** A game whose player follows the travellers along the road. */
 function start(clock: WorldClock, x: number) {
   const walkers: { readonly feet: MutableVec3; readonly leader: Leader | null }[] = [];
   const things: Thing[] = [];

@@ -218,7 +218,7 @@ export class Wayfarers {
       left.filter(({ key }) => !this.#done.has(key)),
       this.#landCorner(),
     );
-    // Those whom the player guards may be late.
+    // The party that the player guards may be late.
     const guarded = this.#escort?.trip;
     const trips = roads.flatMap((road) => tripsOn(road, minutes)).filter(({ key }) => key !== guarded?.key);
     for (const trip of guarded ? [guarded, ...trips] : trips)

@@ -3,6 +3,7 @@ import { FOE } from '../../core/codes/foes';
 import { createFoe } from '../../rules/foes/createFoe';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, STORED } from '../../rules/items/pack';
+import type { FightStage } from '../../scenes/foes/fightStage';
 import { IN_CHESTS } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
@@ -154,18 +155,23 @@ it('an item that its quest has moved elsewhere is not on the body that the playe
   expect(found).toEqual(['_note']);
 });
 
+/** The scene as the player finds it after many months. */
+async function afterMonths(scene: string, stage: FightStage): Promise<FightStage> {
+  const before = new FoeMemory(world);
+  before.save(scene, stage, true);
+  const memory = new FoeMemory(worldAt(1e6));
+  memory.load(before.write());
+  const { stage: later } = testFight();
+  await memory.restore(scene, later, null);
+  return later;
+}
+
 it('a foe that a quest has sent is still there after months, but only while the quest runs', async () => {
   const left = async (uid: number) => {
     const { stage } = testFight();
     const quest = { uid, symbol: '_knight' };
     stage.add(createFoe(FOE.Knight, 1), { feet: [0, 0, 5], yaw: 0, owner: 'quest', quest });
-    const memory = new FoeMemory(world);
-    memory.save('bank', stage, true);
-    const later = new FoeMemory(worldAt(1e6));
-    later.load(memory.write());
-    const { stage: bank } = testFight();
-    await later.restore('bank', bank, null);
-    return bank.foes.length;
+    return (await afterMonths('bank', stage)).foes.length;
   };
   expect([await left(3), await left(4)]).toEqual([1, 0]);
 });
@@ -177,12 +183,7 @@ it('a body stays while a quest needs what it carries, however long ago it fell',
     mummy.loot.push({ ...makeByName('Torch'), quest: { uid, symbol: '_dust' } });
     mummy.entity.health = 0;
     stage.update(0.1);
-    const before = new FoeMemory(world);
-    before.save('crypt', stage, true);
-    const memory = new FoeMemory(worldAt(1e6));
-    memory.load(before.write());
-    const { stage: crypt } = testFight();
-    await memory.restore('crypt', crypt, null);
+    const crypt = await afterMonths('crypt', stage);
     return crypt.foes.flatMap(({ loot }) => loot.flatMap(({ quest }) => quest?.symbol ?? []));
   };
   expect([await left(3), await left(4)]).toEqual([['_dust'], []]);

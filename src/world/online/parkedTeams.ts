@@ -12,8 +12,8 @@ import type { Uses } from '../uses';
 import { PeerWagons } from './peerWagons';
 
 /**
- * Milliseconds between two messages, and without one until horse and wagon are removed. Owners who are indoors or far
- * away are not heard, but what they have left still waits.
+ * Message interval, and timeout after which a parked horse and wagon are removed, in milliseconds. The timeout is long
+ * because players who are indoors or far away send no messages.
  */
 const [SEND_INTERVAL_MS, TIMEOUT_MS] = [4000, 600_000];
 /** A horse this near to the place before a wagon is hitched to it, in metres. */
@@ -33,7 +33,7 @@ export class ParkedTeams {
   readonly #teams = new Map<string, Team>();
   readonly #wagons: PeerWagons;
   #sentAt = Number.NEGATIVE_INFINITY;
-  /** When the player's own horse or wagon last waited. */
+  /** When the player's own horse or wagon was last parked. */
   #parkedAt = Number.NEGATIVE_INFINITY;
   readonly #undo: (() => void)[];
 
@@ -46,9 +46,9 @@ export class ParkedTeams {
     this.#wagons = new PeerWagons(world);
     this.#undo = [
       client.on('team', (from, told) => this.#receive(from, told)),
-      // Owners who are indoors are not heard, so what they have left must be known when the player comes out again.
+      // Keeps the data: owners who are indoors cannot send it again.
       world.controller.left.on(() => this.#hide()),
-      // The player's own are in the scene a moment later. Until then they would count as gone.
+      // The player's own horse and wagon are added a moment later. A message before that would report them as gone.
       world.controller.entered.on(() => {
         this.#sentAt = performance.now();
       }),
@@ -69,7 +69,7 @@ export class ParkedTeams {
     team.horse.creature.yaw = yaw;
   }
 
-  /** Both get their height once, and may be so far away that no land is loaded there yet. */
+  /** Whether the land is loaded there. Horse and wagon get their height only once. */
   #hasGround({ x, z }: NonNullable<Told['horse']>): boolean {
     return this.world.streamer.isReadyAt(...this.#local(x, z));
   }
@@ -131,7 +131,7 @@ export class ParkedTeams {
     this.#sentAt = now;
     const { horse, wagon } = world.mount.parked();
     if (horse !== null || wagon !== null) this.#parkedAt = now;
-    // Others may still show them, and were out of reach when they left.
+    // Other games may still show them, because they were out of range when the team left.
     if (now - this.#parkedAt > TIMEOUT_MS) return;
     const place = (at: typeof horse) =>
       at && { x: round(metresFromUnits(at.x)), z: round(metresFromUnits(at.z)), yaw: round(at.yaw) };

@@ -110,8 +110,8 @@ export class QuestCompany {
   }
 
   /**
-   * Call at the end of a quest. The giver and their neighbours remember how it went. One who has died waits for nobody, and
-   * does not live in their town any more.
+   * Call at the end of a quest. Stores the outcome for the giver and their neighbours, and removes a dead giver from their
+   * town.
    */
   async rememberGiver(quest: Quest, outcome: 'won' | 'lost'): Promise<void> {
     const { data, living } = this.world;

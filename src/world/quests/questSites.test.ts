@@ -33,6 +33,17 @@ Person _guest_ group Resident1 local
   expect(guest!.buildingKey).not.toBe(host!.buildingKey);
 });
 
+/** The sites of a world with these maps, for a player in the open. */
+const sitesIn = (maps: object): QuestSites =>
+  new QuestSites(
+    testWorld({
+      controller: { scene: { location: null } },
+      location: () => null,
+      streamer: { current: { x: 100, y: 101 } },
+      data: { maps },
+    } as never),
+  );
+
 test('a quest that begins at sea uses places of the nearest region', () => {
   const regions = [300, 120, 500].map((x, index) => ({
     index,
@@ -50,13 +61,7 @@ test('a quest that begins at sea uses places of the nearest region', () => {
     }),
     getClimateIndex: () => CLIMATE.Sea,
   };
-  const world = testWorld({
-    controller: { scene: { location: null } },
-    location: () => null,
-    streamer: { current: { x: 100, y: 100 } },
-    data: { maps },
-  } as never);
-  const site = new QuestSites(world).find({
+  const site = sitesIn(maps).find({
     scope: 'remote',
     kind: 'exterior',
     type: -1,
@@ -85,13 +90,7 @@ test('no errand leads into the Mantellan Crux while there are other dungeons', (
     getLocation: (_: number, at: number) => places[at],
     getClimateIndex: () => CLIMATE.Woodlands,
   };
-  const world = testWorld({
-    controller: { scene: { location: null } },
-    location: () => null,
-    streamer: { current: { x: 100, y: 101 } },
-    data: { maps },
-  } as never);
-  const sites = new QuestSites(world);
+  const sites = sitesIn(maps);
   const query = { scope: 'remote', kind: 'dungeon', type: -1, detail: 0, farAfield: false } as const;
   const found = Array.from({ length: 40 }, (_, seed) =>
     sites.find({ ...query, random: seededRandom(seed), isTaken: () => false }),

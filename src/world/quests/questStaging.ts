@@ -131,8 +131,7 @@ export class QuestStaging {
         this.#collectLair(quest, resource, scene, isFar, wanted);
         if (!isHere(waitAt(quest, resource))) continue;
         wanted.set(key(symbol, resource.at), () => {
-          // Somebody who draws a weapon or drops a disguise in the middle of a talk does not do so at the other end of the
-          // house.
+          // A foe that replaces a person, for example after a disguise, appears where the person stood.
           const [stood] = [...quest.resources.values()].flatMap((one) =>
             one.kind === 'Person' && one.hidden ? (this.#stood.get(key(one.symbol, resource.at)) ?? []) : [],
           );

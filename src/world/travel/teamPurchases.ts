@@ -65,7 +65,7 @@ export class TeamPurchases {
     if (controller.mode !== 'exterior') return;
     const { newHorse, newWagon } = this.unseen;
     this.noteOwned();
-    // The new horse must not take over the place where the old one was left, and a sold one has none.
+    // Resets the saved position of the old horse: a new one would appear there.
     if (newHorse || !hasHorse(player)) freeHorse(buyer.record);
     if (newHorse) this.#greet();
     if (newWagon && buyer.transport !== 'Cart') {

@@ -210,7 +210,7 @@ test.each([
   expect([ann, ben].map(({ stage }) => stage.foes.map(({ dead }) => dead))).toEqual([[true], [true]]);
 });
 
-test('friends fight the same people in a camp that one has passed before the other came', async () => {
+test('two players fight the same bandits, even if one passed the camp before the other arrived', async () => {
   const { ann, ben, pass } = twoGames();
   ann.player.feet[2] = -40;
   ben.player.feet[2] = -100;

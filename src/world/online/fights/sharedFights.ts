@@ -91,17 +91,17 @@ export class SharedFights {
   #leavers: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
-  /** Foes that have died here. Their owner may not know, as this player or the owner had no connection. */
+  /** Foes that have died here. The game that controls them may not know, after a lost connection. */
   readonly #died = new WeakSet<Foe>();
   /** When the player came into the room, or was connected again. */
   #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
-  /** When others last reported people of each site, dead ones included, and whom. */
+  /** Time and name of the last foe, alive or dead, that other games have reported for each site. */
   readonly #othersSites = new Map<string, { readonly at: number; readonly name: string }>();
   /**
-   * Updates that came before that, oldest first. Otherwise the dead would live until the next complete one, and what the
-   * player does to the others would be lost.
+   * Queue of updates that were received before that, oldest first. Without it, dead foes would be alive until the next
+   * complete update.
    */
   readonly #early: (() => void)[] = [];
   readonly #undo: (() => void)[];
@@ -229,7 +229,7 @@ export class SharedFights {
     if (now - this.#sentAt < UPDATE_INTERVAL_MS) return;
     this.#sentAt = now;
     for (const foe of stage.foes) {
-      // Nobody hears of those that are far away, so another game may have created them meanwhile.
+      // Foes far away are not sent, so another game may have created them again.
       if (puppets.has(foe.key) || this.#isFar(foe)) this.#ownSince.delete(foe);
       else if (!this.#ownSince.has(foe)) this.#ownSince.set(foe, now);
     }
@@ -248,8 +248,8 @@ export class SharedFights {
   }
 
   /**
-   * Two friends had created the same camp, and one game has given way. Nobody tells a third player, who would see both
-   * bands.
+   * Whether another game has created the same camp, and this foe's game has removed its own band. No message says so,
+   * and a third game would show both bands.
    */
   #isGivenUp({ key, site }: Foe, now: number): boolean {
     const last = this.#othersSites.get(site);
@@ -458,7 +458,7 @@ export class SharedFights {
     }
   }
 
-  /** Tells another player that their foe has died here. It would rise otherwise. */
+  /** Reports a death to the game that still has the foe alive. Returns whether there was one. */
   #reportDeath({ foes }: FightStage, from: string, { name, health }: FoeState): boolean {
     if (health === 0 || !foes.some((foe) => foe.key === name && foe.dead && this.#died.has(foe)))
       return false;
@@ -496,8 +496,8 @@ export class SharedFights {
   }
 
   /**
-   * The foe that this game has created, if another player controls it now: this one is too far away to do so. Who comes
-   * back takes it again, unless it has died meanwhile.
+   * The foe that this game has created, if another player controls it now: this one is too far away to do so. After a
+   * return, this game controls it again, unless it has died.
    */
   #takenOver(from: string, news: FoeState, now: number): Foe | null {
     const { name, health, held } = news;
@@ -536,10 +536,10 @@ export class SharedFights {
       (foe) => !foe.ai.isPuppet && isShared(foe) && (foe.key === name || isRival(foe)),
     );
     const living = same.filter(({ dead }) => !dead);
-    // It was taken over from the player whose game had created it, who is here again. That game never gives way.
+    // The game that created the foe keeps it after a reconnect.
     const creator = living.some(({ key }) => key === name) ? creatorOf(name) : null;
     if (creator === from || creator === this.client.id) return creator === from;
-    // All are dead here. A game that has just added living ones, or brought them back, will learn that.
+    // All are dead here. `#reportDeath` tells a game that has just added or revived them.
     if (living.length === 0)
       return news.held || health === 0 || same.every((foe) => foe.key === name && !this.#isHeld(foe, now));
     if (living.some((foe) => this.#isHeld(foe, now))) return false;

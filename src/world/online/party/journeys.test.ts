@@ -87,7 +87,7 @@ test('a leader is asked once about a friend who does not answer', async () => {
   expect(sent).toEqual(['journeyCalled', true]);
 });
 
-test('who travels to a friend in an inn comes out at its door, not outside the town', async () => {
+test("a journey to a friend in an inn leads out at the inn's door, not outside the town", async () => {
   const house = (buildingType: number, x: number) => ({
     position: [x, 0, 40],
     yaw: 0,
