@@ -379,6 +379,21 @@ clear _hunters_
     ],
   },
 
+  'sends no foes that were removed during a rest': {
+    logic: `Clock _over_ 00:20
+
+start timer _over_
+create foe _beast_ every 15 minutes 2 times with 100% success
+
+_over_ task:
+remove foe _beast_
+`,
+    steps: [
+      [rest(1), ''],
+      [live(1), ''],
+    ],
+  },
+
   'sends avengers at night, and as many again in the next night': {
     logic: `Clock _late_ 01:00
 

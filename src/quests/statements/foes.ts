@@ -9,6 +9,7 @@ import { type QuestAction, type StatementType, statement } from './statement';
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
 const MAX_SPAWNED = 24;
 const PLAYERS_TEAM = 1;
+const SPAWNERS = ['CreateFoe', 'SendFoe'];
 
 /** Whether foes that came to fight have let the player go. No more of them come, as they would only stand there. */
 export const haveMadePeace = ({ restrained, team, spawned, leftBehind = 0 }: FoeResource): boolean =>
@@ -115,7 +116,7 @@ export function sendAgain(quest: Quest, foe: FoeResource, gone: number): void {
   for (const task of quest.tasks.values()) {
     for (const line of task.work) {
       const { typeName, fields, memory } = line;
-      if (!['CreateFoe', 'SendFoe'].includes(typeName) || fields['foe'] !== foe.symbol) continue;
+      if (!SPAWNERS.includes(typeName) || fields['foe'] !== foe.symbol) continue;
       const left = memory['left'] ?? Number(fields['times']);
       const back = Math.min(lost, Number(fields['times']) - left);
       if (back <= 0) continue;
@@ -123,6 +124,19 @@ export function sendAgain(quest: Quest, foe: FoeResource, gone: number): void {
       memory['left'] = left + back;
       if (line.isComplete) task.unfinished++;
       line.isComplete = false;
+    }
+  }
+}
+
+/** Ends running spawners of a foe that is removed. Otherwise it would still come, for example after a journey. */
+function callOff(quest: Quest, foe: string): void {
+  for (const task of quest.tasks.values()) {
+    if (!quest.taskIsSet(task)) continue;
+    for (const line of task.work) {
+      const isRunning = !line.isComplete && line.memory['next'] !== undefined;
+      if (!isRunning || !SPAWNERS.includes(line.typeName) || line.fields['foe'] !== foe) continue;
+      line.isComplete = true;
+      task.unfinished--;
     }
   }
 }
@@ -167,6 +181,7 @@ export const FOES: readonly StatementType[] = [
       const group = quest.getFoe(foe);
       // Lines of a friend are complete before they run here, and the foes may wait at a place again.
       if (!group || (isComplete && group.at !== null)) return;
+      callOff(quest, foe);
       group.at = group.waiting = null;
       group.spawned = group.leftBehind = 0;
       group.wounds = [];
