@@ -152,6 +152,9 @@ export class QuestEngine implements QuestCommons {
         commons: this,
         tables: this.library.tablesOf(key),
         questor,
+        giversAt: [questor?.site, ...[...this.quests.values()].map(({ giver }) => giver?.home)].flatMap(
+          (site) => site ?? [],
+        ),
         // Nobody gives two quests at once, so their own offers may use the same places.
         isTaken: (mapId, buildingKey) =>
           this.usesSite(mapId, buildingKey) ||

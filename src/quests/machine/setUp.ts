@@ -37,6 +37,8 @@ export interface SetUp {
   readonly tables: QuestTables;
   /** The person who offers it; null for a quest without an offer. */
   readonly questor: NpcFacts | null;
+  /** Where the questor and the givers of running quests wait for the player. */
+  readonly giversAt: readonly QuestSite[];
   isTaken(mapId: number, buildingKey: number): boolean;
 }
 
@@ -166,6 +168,7 @@ class SiteFinder {
     farAfield: boolean,
   ): QuestSite | null {
     const { host } = this.quest;
+    const { giversAt } = this.wanted;
     const search = (chosen: readonly QuestSite[]) =>
       host.findSite({
         ...place,
@@ -176,11 +179,10 @@ class SiteFinder {
           this.wanted.isTaken(mapId, buildingKey) ||
           chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
       });
-    const own = scope === 'local' && this.questor?.site ? [this.questor.site] : [];
     const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
     // Villages have few houses. Two people share one, with its name, only if there is no other, and an errand leads to
-    // the giver's own only then.
-    for (const spared of isHouse ? [[...own, ...this.homes], own] : []) {
+    // a giver's own only then.
+    for (const spared of isHouse ? [[...giversAt, ...this.homes], giversAt] : []) {
       const site = spared.length > 0 ? search([...this.chosen, ...spared]) : null;
       if (site) return site;
     }

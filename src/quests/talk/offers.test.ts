@@ -203,14 +203,17 @@ function settle({ game, engine }: ReturnType<typeof begin>, houses: readonly num
   };
 }
 
-it('sends the player to another house than that of the giver, if there is one', () => {
+it('sends the player to another house than those where givers wait, if there is one', () => {
   const play = begin();
+  const at = (buildingKey: number) => ({ ...play.game.findSite(LOCAL_HOUSE), buildingKey });
   const houseOf = (houses: readonly number[]) => {
     settle(play, houses);
-    const site = { ...play.game.findSite(LOCAL_HOUSE), buildingKey: 3 };
-    return play.engine.setUp('NEAR', { ...HOST, site })?.getPlace('_near')?.siteDetails.buildingKey;
+    const quest = play.engine.setUp('NEAR', { ...HOST, site: at(3) });
+    return quest?.getPlace('_near')?.siteDetails.buildingKey;
   };
   expect([houseOf([3, 4]), houseOf([3])]).toEqual([4, 3]);
+  play.engine.startQuestImmediate(play.engine.setUp('HARD', { ...HOST, npc: 'weaver', site: at(4) })!);
+  expect([houseOf([3, 4, 5]), houseOf([3, 4])]).toEqual([5, 3]);
 });
 
 it('gives each person of a quest a house of their own, if there are enough', () => {
