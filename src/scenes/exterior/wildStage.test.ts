@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import type { Vec3 } from '../../core/units';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
 import { SolidWorld } from '../../physics/solidWorld';
 import { FOES } from '../../rules/foes/foeTable';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { boxMesh } from '../foes/testFights';
 import type { Stage } from '../stage';
+import { Things } from '../things';
 import { WILD_FLATS, WildStage } from './wildStage';
 
 test('the table has all flats of the layouts, and only existing foes and loot', () => {
@@ -40,25 +43,76 @@ const TENT = {
   subMeshes: [],
 };
 const NOTHING = { positions: [], indices: [], uvs: [], subMeshes: [] };
+function block(low: Vec3, high: Vec3) {
+  const { positions, indices } = boxMesh(low, high);
+  // Its faces are visible from outside.
+  return { positions, indices: indices.toReversed(), uvs: [], subMeshes: [] };
+}
+/** Models by number. All others are empty. */
+const MODELS: Record<number, unknown> = {
+  41734: TENT,
+  // The wall of a ruin.
+  41722: block([-1.5, -0.4, -0.75], [1.5, 4.2, 0.75]),
+  // The platform of a fort's tower, and a piece of the ladder beside it.
+  853: block([-5, 12.5, -4.4], [5.9, 12.95, 7.6]),
+  41409: block([-0.34, -1.55, -0.05], [0.34, 1.55, 0.05]),
+};
 
-test('bandits beside their tents do not stand in the cloth', () => {
+/** A site on level ground. `climbTo` has the ends of ladders that the player has climbed to. */
+function standing(layoutName: string) {
   const collider = new SolidWorld();
-  const shown = () => [].values();
+  const shown = function* () {
+    yield;
+    return { release: () => {} };
+  };
   const renderer = { createStatics: shown, createFlats: shown, createLight: () => null };
-  const data = { mesh: (id: number) => (id === 41734 ? TENT : NOTHING) };
-  const camp = new WildStage(
-    { collider, art: { data, renderer } } as unknown as Stage,
+  const data = { mesh: (id: number) => MODELS[id] ?? NOTHING };
+  const climbedTo: Vec3[] = [];
+  const stage = {
+    collider,
+    art: { data, renderer },
+    things: new Things(),
+    body: { pos: [0, 0, 0] },
+    services: { climbLadder: (end: Vec3) => void climbedTo.push(end) },
+  };
+  const site = new WildStage(
+    stage as unknown as Stage,
     'wild:1,1',
-    { layoutName: 'WOX_BanditCamp_02', position: [0, 0, 0], drapes: false },
+    { layoutName, position: [0, 0, 0], drapes: false },
     { plants: 504, ground: 302 },
     [0, 0, 0],
     () => 0,
   );
-  for (const _ of camp.putUp());
-  const foes = camp.posts.filter(({ kind }) => kind === 'foe').map(({ position }) => position);
-  expect(foes).toHaveLength(5);
-  for (const [x, y, z] of foes) {
-    expect(y).toBe(0);
-    expect(collider.sphereOverlaps([x, 0.8, z], 0.4)).toEqual([]);
+  for (const _ of site.putUp());
+  const postsOf = (kind: 'foe' | 'loot') =>
+    site.posts.filter((post) => post.kind === kind).map(({ position }) => position);
+  return { site, stage, collider, climbedTo, postsOf };
+}
+
+test.each([
+  ['in their tents', 'WOX_BanditCamp_02', 5],
+  ['in or on walls that nobody can climb', 'WOX_BanditCamp_08', 5],
+])('bandits do not stand %s', (_, layoutName, count) => {
+  const { collider, postsOf } = standing(layoutName);
+  const foes = postsOf('foe');
+  expect(foes).toHaveLength(count);
+  for (const [x, y, z] of [...foes, ...postsOf('loot')]) {
+    expect(y).toBeLessThan(1.5);
+    expect(collider.raycast([x, y + 0.8, z], [0, 1, 0], 20)).toBe(Infinity);
   }
+  for (const [x, y, z] of foes) expect(collider.sphereOverlaps([x, y + 0.8, z], 0.4)).toEqual([]);
+});
+
+test('a ladder leads up to the guards and the loot on the tower of a fort, and down again', () => {
+  const { site, stage, climbedTo, postsOf } = standing('WOX_BanditFort_01');
+  const isUp = ([, y]: Vec3) => Math.abs(y - 12.9) < 0.1;
+  expect([postsOf('foe').filter(isUp).length, postsOf('loot').filter(isUp).length]).toEqual([3, 3]);
+  const [ladder] = stage.things;
+  ladder!.use();
+  stage.body.pos = [...climbedTo[0]!];
+  ladder!.use();
+  expect(climbedTo.map(isUp)).toEqual([true, false]);
+  expect(climbedTo[1]![1]).toBe(0);
+  site.release();
+  expect([...stage.things]).toEqual([]);
 });

@@ -15,6 +15,7 @@ import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wildern
 import { WALKABLE } from '../../player/bodySizes';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
+import { ladderThing } from '../ladders';
 import type { Stage } from '../stage';
 import { boxAround, hangsFree, LOW_ROCK_M, type ModelBox, settledHeight } from './hanging';
 
@@ -51,8 +52,16 @@ const MAX_DROP_M = 1.6;
 /** Spheres that a standing foe takes up: metres above the feet, and radius. */
 const BODY = [
   [0.8, 0.45],
-  [1.4, 0.35],
+  [1.75, 0.35],
 ] as const;
+/** The model of a ladder's pieces, which stand on each other, and half its height in metres. */
+const LADDER = { model: 41409, half: 1.55 } as const;
+/** The first spot that is far enough from its rungs. */
+const BESIDE_LADDER = 3;
+/** Metres above the ground that everybody can reach without a ladder. */
+const MAX_CLIMB_M = 2.5;
+/** Metres above a spot in which the upper side of a solid object is searched. */
+const THICKEST_M = 20;
 
 /** Prefix of the keys of all sites, and of the foes that live there. */
 export const WILD_KEY = 'wild:';
@@ -83,6 +92,7 @@ export class WildStage implements PositionHolder {
   #shownFlats: Standing | null = null;
   #plants: number;
   readonly #lights: Light[] = [];
+  #removeLadder: (() => void) | null = null;
 
   constructor(
     private readonly stage: Stage,
@@ -162,12 +172,14 @@ export class WildStage implements PositionHolder {
       const options = { grounded: !this.site.drapes, swaps: this.#stones(objects) };
       this.#standing.push(yield* art.renderer.createStatics(statics, () => this.origin, options));
     }
+    this.#addLadder(objects.filter(({ modelId }) => modelId === LADDER.model));
     const flats: FlatPlacement[] = [];
     for (const { name, posX, posY, posZ, scaleX, type } of objects) {
       const row = type === 1 ? WILD_FLATS.get(name) : undefined;
       if (!row || row.kind === 'none') continue;
-      const position: Vec3 = [posX, this.#surfaceUnder(posX, posY, posZ), posZ];
-      this.#putFlat(row, position, scaleX, flats);
+      const surface: Vec3 = [posX, this.#surfaceUnder(posX, posY, posZ), posZ];
+      const isPost = row.kind === 'foe' || row.kind === 'loot';
+      this.#putFlat(row, isPost ? this.#inReach(surface) : surface, scaleX, flats);
       yield;
     }
     this.#flats = flats;
@@ -215,7 +227,8 @@ export class WildStage implements PositionHolder {
   }
 
   #putFlat({ kind, record, who }: FlatRow, position: Vec3, scale: number, flats: FlatPlacement[]): void {
-    if (kind === 'foe') this.posts.push({ kind, record, who, position: this.#roomNear(position) });
+    if (kind === 'foe')
+      this.posts.push({ kind, record, who, position: this.#roomNear(position) ?? position });
     if (kind === 'loot') this.posts.push({ kind, record, who, position });
     if (kind === 'foe' || kind === 'none') return;
     const archive = kind === 'plant' ? this.#plants : ARCHIVES[kind];
@@ -235,11 +248,22 @@ export class WildStage implements PositionHolder {
     return Number.isFinite(below) ? Math.max(ground, from - below) : ground;
   }
 
-  /** The nearest position where a foe can stand: in the wall of a tent it could never move. */
-  #roomNear(wanted: Vec3): Vec3 {
+  /** Moves what the player could not reach to the ground below. */
+  #inReach(position: Vec3): Vec3 {
+    const [x, y, z] = position;
+    const ground = this.groundAt(x, z);
+    if (this.#removeLadder || y - ground < MAX_CLIMB_M) return position;
+    return this.#roomNear([x, ground, z]) ?? position;
+  }
+
+  /**
+   * The nearest position where somebody can stand: in the wall of a tent a foe could never move. `first` leaves out the
+   * nearest ones.
+   */
+  #roomNear(wanted: Vec3, first = 0): Vec3 | null {
     const { collider } = this.stage;
     const from = wanted[1] + MAX_SUNKEN_M;
-    for (let step = 0; step < ROOM_TRIES; step++) {
+    for (let step = first; step < ROOM_TRIES; step++) {
       const away = Math.sqrt(step) * 0.4;
       const [x, z] = [wanted[0] + Math.sin(step * 2.4) * away, wanted[2] + Math.cos(step * 2.4) * away];
       const ground = this.groundAt(x, z);
@@ -250,9 +274,32 @@ export class WildStage implements PositionHolder {
       const isFree = BODY.every(
         ([high, radius]) => collider.sphereOverlaps(this.toScene([x, y + high, z]), radius).length === 0,
       );
-      if (isFree) return [x, y, z];
+      if (!isFree) continue;
+      // In the middle of a thick wall, the body touches no side.
+      const above = collider.raycastHit(this.toScene([x, y + BODY[0][0], z]), [0, 1, 0], THICKEST_M);
+      if (!above.back) return [x, y, z];
     }
-    return wanted;
+    return null;
+  }
+
+  #addLadder(pieces: readonly LayoutObject[]): void {
+    const [piece] = pieces;
+    if (!piece) return;
+    const { posX: x, posZ: z } = piece;
+    const heights = pieces.map(({ posY }) => posY);
+    const low = this.groundAt(x, z);
+    const high = Math.max(...heights) + LADDER.half;
+    const top = this.#roomNear([x, high, z], BESIDE_LADDER);
+    const foot = top && this.#roomNear([x + Math.sign(x - top[0]), low, z + Math.sign(z - top[2])]);
+    if (!top || !foot) return;
+    const { things, body, services } = this.stage;
+    const climb = () => {
+      const isUp = body.pos[1] > this.toScene([x, (low + high) / 2, z])[1];
+      services.climbLadder(this.toScene(isUp ? foot : top));
+    };
+    // It can also be used from the floor where it ends.
+    const height = Math.max(high, top[1] + 1) - low;
+    this.#removeLadder = things.add(ladderThing(this.toScene([x, low, z]), height, climb));
   }
 
   #heightOf(object: LayoutObject): number {
@@ -317,6 +364,7 @@ export class WildStage implements PositionHolder {
   release(): void {
     const { collider } = this.stage;
     collider.removeBucket(this.key);
+    this.#removeLadder?.();
     for (const standing of this.#standing) standing.release();
     this.#shownFlats?.release();
     for (const light of this.#lights) light.release();
