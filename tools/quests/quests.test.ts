@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
+import { npcOfIndividual } from '../../src/quests/individuals';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
@@ -187,17 +188,13 @@ it('the main story cannot be restarted once a court has given work, as no court 
   expect(restartQuest(engine, story.uid).ok).toBe(false);
 });
 
-it('the journal sends nobody to the princess once she has been locked up', () => {
-  const game = new TestGame();
-  const engine = new QuestEngine(completeHost(game), library);
-  const story = engine.startQuest('S0000999')!;
-  engine.raiseFlag(story.tables.id('globalVars', 'MetLadyBrisienna')!);
-  for (let step = nextStep(story); step?.symbol !== 'Princess_Elysana'; step = nextStep(story))
-    engine.beginTalk(story.tables.row('factions', step!.symbol)![2]!);
+it('the princess is still in her palace after her father has read of the murder, as she has errands left', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
   const murder = engine.startQuest('S0000015')!;
   murder.moveItem(murder.getItem('_diary')!, 'pack');
   engine.clickPerson(murder.getPerson('_eadwyre')!.npc);
-  expect(nextStep(story)?.symbol).not.toBe('Princess_Elysana');
+  expect(murder.isSet('_S.07')).toBe(true);
+  expect(engine.isAway(npcOfIndividual(392))).toBe(false);
 });
 
 it('nobody brings a letter to Lord Castellian after his death in another quest', () => {
