@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
 import { SolidWorld } from '../../physics/solidWorld';
+import type { FlatPlacement } from '../../render/types';
 import { FOES } from '../../rules/foes/foeTable';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { boxMesh } from '../foes/testFights';
@@ -61,11 +63,13 @@ const MODELS: Record<number, unknown> = {
 /** A site on level ground. `climbTo` has the ends of ladders that the player has climbed to. */
 function standing(layoutName: string) {
   const collider = new SolidWorld();
-  const shown = function* () {
+  const shown: FlatPlacement[] = [];
+  const create = function* (placed: readonly FlatPlacement[]) {
+    shown.push(...placed);
     yield;
     return { release: () => {} };
   };
-  const renderer = { createStatics: shown, createFlats: shown, createLight: () => null };
+  const renderer = { createStatics: create, createFlats: create, createLight: () => null };
   const data = { mesh: (id: number) => MODELS[id] ?? NOTHING };
   const climbedTo: Vec3[] = [];
   const stage = {
@@ -86,7 +90,7 @@ function standing(layoutName: string) {
   for (const _ of site.putUp());
   const postsOf = (kind: 'foe' | 'loot') =>
     site.posts.filter((post) => post.kind === kind).map(({ position }) => position);
-  return { site, stage, collider, climbedTo, postsOf };
+  return { site, stage, collider, climbedTo, postsOf, shown };
 }
 
 test.each([
@@ -101,6 +105,12 @@ test.each([
     expect(collider.raycast([x, y + 0.8, z], [0, 1, 0], 20)).toBe(Infinity);
   }
   for (const [x, y, z] of foes) expect(collider.sphereOverlaps([x, y + 0.8, z], 0.4)).toEqual([]);
+});
+
+test('a camp shows its chests, but not the heaps that its people carry', () => {
+  const { shown, postsOf } = standing('WOX_BanditFort_03');
+  const loot = shown.filter(({ archive }) => archive === LOOT_ARCHIVE);
+  expect([postsOf('loot').length, loot.map(({ record }) => record)]).toEqual([8, [1, 1, 1]]);
 });
 
 test('a ladder leads up to the guards and the loot on the tower of a fort, and down again', () => {

@@ -15,6 +15,7 @@ import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wildern
 import { WALKABLE } from '../../player/bodySizes';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
+import { CHEST_RECORD } from '../foes/itemPiles';
 import { ladderThing } from '../ladders';
 import type { Stage } from '../stage';
 import { boxAround, hangsFree, LOW_ROCK_M, type ModelBox, settledHeight } from './hanging';
@@ -230,7 +231,8 @@ export class WildStage implements PositionHolder {
     if (kind === 'foe')
       this.posts.push({ kind, record, who, position: this.#roomNear(position) ?? position });
     if (kind === 'loot') this.posts.push({ kind, record, who, position });
-    if (kind === 'foe' || kind === 'none') return;
+    // Other loot is shown by its pile, which ends once it is empty.
+    if (kind === 'foe' || kind === 'none' || (kind === 'loot' && record !== CHEST_RECORD)) return;
     const archive = kind === 'plant' ? this.#plants : ARCHIVES[kind];
     flats.push({ archive, record, position, scale, sways: kind === 'plant' });
     if (kind !== 'light') return;

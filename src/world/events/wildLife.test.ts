@@ -28,14 +28,14 @@ const CAMP = {
 } as unknown as WildStage;
 const BEGIN = 100;
 
-/** A player near one camp, who can move away from it. */
-function game() {
+/** A player near one site, who can move away from it. */
+function game(layoutName = CAMP.site.layoutName) {
   const played = new Emitter<[number]>();
   const clock = { ownMinutes: BEGIN, worldMinutes: BEGIN };
   const pos: MutableVec3 = [0, 0, 0];
   const current = { x: 5, y: 5 };
   const { stage } = testFight();
-  const loaded = new Map<string, object>([['5,5', { wild: CAMP }]]);
+  const loaded = new Map<string, object>([['5,5', { wild: { ...CAMP, site: { layoutName } } }]]);
   const world = testWorld({
     played,
     clock,
@@ -199,6 +199,21 @@ it('the people of a camp carry what is not in its chests, and keep their plunder
   await goTo(0);
   expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest', 'Chest of plunder']);
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
+});
+
+it('in a ruin, heaps are visible until they are empty, and chests belong to the ruin', async () => {
+  const { stage, goTo } = game('WOX_Ruins_1');
+  await goTo(0);
+  const piles = stage.piles.ofOwner(CAMP.key);
+  expect(piles.map(({ label, record }) => [label, record])).toEqual([
+    ['Chest', null],
+    [null, 11],
+  ]);
+  for (const pile of piles) {
+    pile.items.length = 0;
+    stage.piles.refresh(pile);
+  }
+  expect(stage.piles.ofOwner(CAMP.key)).toEqual([piles[0]]);
 });
 
 /** A bandit whom the game of a friend has put into the camp. */

@@ -184,8 +184,8 @@ export class WildLife {
     for (const [index, { who, position, record }] of hoards.entries()) {
       const items = rollLoot(pick(random, who), find, random);
       // A band keeps only its chests in the camp, and carries the rest.
-      if (!holders || record === CHEST_RECORD)
-        lay(items, position, `pile${index}`, { label: record === CHEST_RECORD ? t('combat.chest') : null });
+      if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label: t('combat.chest') });
+      else if (!holders) lay(items, position, `pile${index}`, { record });
       else if (living.length > 0) pick(random, living).loot.push(...items);
     }
     const [beside] = hoards;
