@@ -349,6 +349,25 @@ it.each(['R0C11Y26', 'R0C11Y28'])('%s: nobody else is murdered once the murderer
 });
 
 it.each([
+  ['R0C11Y26', '_contact', '_bookstore'],
+  ['R0C11Y26', '_hooker', '_hookerhouse'],
+  ['R0C11Y28', '_contact', '_bookstore'],
+])('%s: %s is murdered only once the player has left', (key, victim, house) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const hunt = engine.startQuest(key)!;
+  const isDead = () => hunt.getPerson(victim)!.hidden;
+  game.place = insideOf(hunt.getPlace(house)!.siteDetails);
+  engine.handle();
+  game.minutes += 1.6 * MINUTES_PER_DAY;
+  engine.passTime();
+  expect(isDead()).toBe(false);
+  game.place = townOf(1);
+  engine.handle();
+  expect(isDead()).toBe(true);
+});
+
+it.each([
   ['R0C20Y22', '_S.05'],
   ['R0C4XY23', '_thankyou'],
   ['R0C60Y24', '_thankyou'],
