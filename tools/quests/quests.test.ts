@@ -12,6 +12,7 @@ import type { QuestRef, SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
+import { questRumour } from '../../src/quests/talk/topics';
 import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
@@ -197,7 +198,7 @@ it('the princess is still in her palace after her father has read of the murder,
   expect(engine.isAway(npcOfIndividual(392))).toBe(false);
 });
 
-it('nobody brings a letter to Lord Castellian after his death in another quest', () => {
+it('after the death of Lord Castellian, rumours know of it, and nobody brings him the letter of another quest', () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
   const [letter, robe] = ['S0000002', 'S0000006'].map((key) => engine.startQuest(key)!) as [Quest, Quest];
@@ -209,6 +210,9 @@ it('nobody brings a letter to Lord Castellian after his death in another quest',
   expect([isThere(), nextStep(letter)?.symbol]).toEqual([true, 'Castellian']);
   game.place = insideOf(robe.getPlace('_house')!.siteDetails);
   engine.clickPerson(robe.getPerson('Castellian')!.npc);
+  const rumours = Array.from({ length: 20 }, () => questRumour(engine, 'Vidadadi')?.lines[0]?.text);
+  const about = new Set(rumours.filter((text) => text?.includes('Castellian')));
+  expect([...about]).toEqual([expect.stringContaining('Lord Castellian is dead')]);
   expect(nextStep(letter)).toBeNull();
   expect(isThere()).toBe(false);
   engine.clickPerson(robe.getPerson('_elysana')!.npc);
