@@ -74,15 +74,16 @@ const DAY = 24 * 3_600_000;
 /** A time in its shortest form: `18:05`, `Friday 18:05`, `Friday 3 July 18:05`. */
 export function formatEventTime(time: number, now = Date.now()): string {
   const [date, today] = [new Date(time), new Date(now)];
-  const part = (options: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(currentLanguage(), options).format(date);
   const two = (number: number) => String(number).padStart(2, '0');
   const clock = `${two(date.getHours())}:${two(date.getMinutes())}`;
   if (date.toDateString() === today.toDateString()) return clock;
-  const weekday = part({ weekday: 'long' });
-  return time - now < 6 * DAY
-    ? `${weekday} ${clock}`
-    : `${weekday} ${date.getDate()} ${part({ month: 'long' })} ${clock}`;
+  const language = currentLanguage();
+  // Languages inflect the month and order the parts differently, so one formatter writes the whole date.
+  const day = new Intl.DateTimeFormat(language === 'en' ? 'en-GB' : language, {
+    weekday: 'long',
+    ...(time - now < 6 * DAY ? {} : { day: 'numeric', month: 'long' }),
+  });
+  return `${day.format(date)} ${clock}`;
 }
 
 /** A time in the past: from the sixth day on with its date, as a weekday alone would mislead. */

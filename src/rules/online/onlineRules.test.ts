@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { setLanguage } from '../../text/textManager';
 import type { SpellEffect } from '../entity';
 import { powerType } from '../items/artifacts';
 import { makeByName } from '../items/makeItem';
@@ -177,7 +178,11 @@ test('notices about letters are short, and so are their times', () => {
   for (const [days, wanted] of cases)
     expect(formatEventTime(new Date(2026, 6, 3 + days, 18, 5).getTime(), now)).toBe(wanted);
   expect(formatPastTime(new Date(2026, 6, 2, 18, 5).getTime(), now)).toBe('Thursday 18:05');
-  expect(formatPastTime(new Date(2026, 5, 12, 18, 5).getTime(), now)).toBe('Friday 12 June 18:05');
+  const lastMonth = new Date(2026, 5, 12, 18, 5).getTime();
+  expect(formatPastTime(lastMonth, now)).toBe('Friday 12 June 18:05');
+  setLanguage('pl', { table: new Map() });
+  expect(formatPastTime(lastMonth, now)).toBe('piątek, 12 czerwca 18:05');
+  setLanguage('en');
 });
 
 test.each([
