@@ -317,9 +317,10 @@ it.each([
 });
 
 it.each<[what: string, key: string, person: string, item: string, message: number]>([
-  ['loot that the player has sent home', 'R0C20Y22', '_vidadadi', '', 1024],
-  ['a talisman that the player has used', 'A0C00Y11', '_healer', 'talisman', 1018],
-])('the journal does not ask for the delivery of %s', (_, key, person, item, message) => {
+  ['the delivery of loot that the player has sent home', 'R0C20Y22', '_vidadadi', '', 1024],
+  ['the delivery of a talisman that the player has used', 'A0C00Y11', '_healer', 'talisman', 1018],
+  ['a banishment whose scroll has burned', 'N0B40Y07', '_qgiver', '_spellScroll', 1061],
+])('the journal no longer asks for %s', (_, key, person, item, message) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
   const errand = engine.startQuest(key)!;

@@ -9,6 +9,7 @@ import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
+import daedra from '../../../data/quests/classic/N0B40Y07.txt?raw';
 import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
@@ -643,6 +644,21 @@ clear _click_
       [kill('_seducer'), ''],
       [({ engine, quest }) => engine.pickUp({ uid: quest.uid, symbol: '_heart' }), '1040 +_heart'],
       [kill('_F.03'), ''],
+    ],
+  },
+
+  'a daedra is banished only where it is': {
+    logic: logicOf(daedra),
+    circumstances: { people: '' },
+    steps: [
+      [begin, '+_spellScroll'],
+      [go('_mondung'), ''],
+      [({ hurt }) => hurt('_daedra'), ''],
+      [use('_spellScroll'), '1030'],
+      [go(null), ''],
+      [cast('Banish_Daedra'), ''],
+      [go('_mondung'), ''],
+      [cast('Banish_Daedra'), '1060'],
     ],
   },
 
