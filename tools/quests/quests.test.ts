@@ -269,6 +269,23 @@ it.each([
   expect([...quest.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
+it.each([
+  ['a murder', '_S.04', '_letter8'],
+  ["a priest's fate", '_S.14', '_letter'],
+])('no letter comes about %s that the player has just seen', (_, clock, letter) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const heresy = engine.startQuest('C0B00Y01')!;
+  game.minutes = heresy.getClock(clock)!.endsAt!;
+  engine.passTime();
+  game.place = insideOf(heresy.getPlace('_tavern')!.siteDetails);
+  engine.clickPerson(heresy.getPerson('_replace')!.npc);
+  engine.pickUp(heresy.ref('_finger'));
+  game.minutes += MINUTES_PER_DAY;
+  engine.passTime();
+  expect(heresy.getItem(letter)?.at).toBeNull();
+});
+
 it('an heir knows from the first day how the main story goes on', () => {
   const game = new TestGame();
   game.level = 1;

@@ -44,6 +44,20 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('names an item that nobody has mentioned only where it lies', () => {
+    const play = start(`dialog link for item _thing_
+place item _thing_ at _house_
+
+_back_ task:
+toting _thing_ and _giver_ clicked
+give pc _gold_
+end quest
+`);
+    expect(card(play)).toMatch(/^Go to House \d$/);
+    play.go('_house');
+    expect(card(play)).toMatch(/^Find /);
+  });
+
   it('leads to the body that has the item, not to where the foe would be now', () => {
     const play = start(`place foe _beast_ at _house_
 give item _thing_ to _beast_

@@ -538,9 +538,15 @@ class Search {
     if (!item) return null;
     const [where, at = ''] = item.at?.split(' ') ?? [];
     if (where === 'pack') return NOTHING;
-    if (where === 'place') return this.#place(at, 'fetch', symbol);
+    if (where === 'place') return this.#place(at, this.#isSurprise(symbol, at) ? 'go' : 'fetch', symbol);
     if (where === 'foe') return this.#remains(symbol, at) ?? this.#foe(at);
     return this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
+  }
+
+  /** An item that nobody has mentioned is not named before the player is where it lies. */
+  #isSurprise(item: string, place: string): boolean {
+    const site = this.quest.getPlace(place)?.siteDetails;
+    return site !== undefined && !isAtSite(this.quest.commons.here, site) && this.quest.isHidden(item);
   }
 
   /** The item is still on the body of a killed foe. */

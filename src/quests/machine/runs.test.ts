@@ -3,6 +3,7 @@
 import { expect, it } from 'vitest';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
+import idol from '../../../data/quests/classic/C0B3XY09.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
 import debts from '../../../data/quests/classic/K0C30Y03.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
@@ -644,6 +645,18 @@ clear _click_
       [kill('_seducer'), ''],
       [({ engine, quest }) => engine.pickUp({ uid: quest.uid, symbol: '_heart' }), '1040 +_heart'],
       [kill('_F.03'), ''],
+    ],
+  },
+
+  'the servants of a seducer fight in her dungeon, and do not follow the player home': {
+    logic: logicOf(idol),
+    circumstances: { people: '', inside: '_dungeon' },
+    steps: [
+      [({ engine, quest }) => engine.pickUp(quest.ref('_evilfocus')), '1011?'],
+      [no, '1012'],
+      [go(null), ''],
+      [live(1), ''],
+      [go('_dungeon'), '1x_F.02 1x_spiders 1x_lesserdaedra 1x_F.03'],
     ],
   },
 
