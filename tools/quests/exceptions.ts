@@ -77,7 +77,6 @@ export const MEANS_ANOTHER: readonly string[] = [
   'K0C00Y06 1013',
   'K0C00Y06 1014',
   'K0C00Y06 1046',
-  'L0B00Y00 1010',
   'L0B20Y02 1020',
   'L0B40Y04 1020',
   'L0B50Y11 1010',
