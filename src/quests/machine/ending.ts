@@ -225,7 +225,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     endedAt: quest.commons.time,
     regionName: quest.regionName,
     regions: regionsOf(quest),
-    greeting: quest.wording(wellSpoken(1008, 1009)),
+    greeting: quest.greeting(wellSpoken(1008, 1009)),
     rumours: [wellSpoken(1007, 1006), ...quest.rumours].flatMap((message) => quest.wordings(message)),
     ...(gains.size > 0 && outcome === 'lost' && isStory(quest.definition.key) ? { gains: [...gains] } : {}),
     houses: placesOf(quest)

@@ -547,6 +547,13 @@ export class Quest {
     return { ...text, of: { quest: this.definition.key, message: id } };
   }
 
+  /** The giver's greeting after the quest. Some scripts use its number for a journal entry. */
+  greeting(id: number): QuestText | null {
+    const isEntry = ({ typeName, fields }: Line<Quest>) =>
+      typeName === 'LogMessage' && fields['message'] === id;
+    return [...this.tasks.values()].some(({ work }) => work.some(isEntry)) ? null : this.wording(id);
+  }
+
   /** All variants of a message, for rumours after the end. */
   wordings(id: number): readonly QuestText[] {
     const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { nextStep } from '../journal/nextStep';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
-import { questRumour } from '../talk/topics';
+import { questorGreeting, questRumour } from '../talk/topics';
 import { questSection } from './questSaves';
 import { insideOf } from './testGame';
 import { PEOPLE, start } from './testQuest';
@@ -146,6 +146,17 @@ _paid_ task:
   const [ended] = play.engine.ended;
   const said = [...(ended?.rumours ?? []), ended?.greeting].map((text) => text?.lines[0]?.text);
   expect([ended?.outcome, ...said]).toEqual(['lost', after, greeting]);
+});
+
+it.each([
+  ['during', ''],
+  ['after', 'end quest\n'],
+])('a giver does not greet the player with an entry of the journal %s the quest', (_, end) => {
+  const { click, engine } = start(
+    `log 1008 step 0\n\n_paid_ task:\nclicked npc _giver_\ngive pc _gold_\n${end}`,
+  );
+  click('_giver');
+  expect(questorGreeting(engine, 'smith')).toBeNull();
 });
 
 it('a person hidden by one quest stays at home while another quest waits for them', () => {

@@ -103,7 +103,7 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
 export function questorGreeting(engine: QuestEngine, npc: string): QuestText | null {
   const won = [...engine.quests.values()].findLast((quest) => quest.questor === npc && quest.won);
   return (
-    won?.wording(1008) ??
+    won?.greeting(1008) ??
     engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ??
     null
   );
