@@ -8,7 +8,7 @@ import { figureSide } from './figures/figures';
 import { FrameUniforms } from './frameBlock';
 import { powChainGlsl } from './lights/enhancedLighting';
 import { FrameLight } from './lights/frameLight';
-import { buildBatch, pairKeyRemap } from './models/staticBatch';
+import { buildBatch, MODEL_VERTICES, pairKeyRemap } from './models/staticBatch';
 import { Nearest } from './nearest';
 import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
@@ -210,27 +210,28 @@ test('every level of detail covers the whole map pixel with triangles that face 
   }
 });
 
-test('a batch has one run for each texture size, those with holes last, with the textures of its season', () => {
-  const sheets = [0, 1].map((index) => ({
-    index,
-    width: 64,
-    height: 64,
-    texture: {},
-    room: 1,
-    most: 1,
-    layers: [],
-  }));
-  const place = (key: string): SheetPlace => {
-    const record = Number(key.split('_')[1]);
-    return {
-      sheet: sheets[record % 2]!,
-      layer: record,
-      frames: 1,
-      framesPerSecond: 0,
-      glows: false,
-      holes: record === 0,
-    };
+const sheets = [0, 1].map((index) => ({
+  index,
+  width: 64,
+  height: 64,
+  texture: {},
+  room: 1,
+  most: 1,
+  layers: [],
+}));
+const placeOf = (key: string): SheetPlace => {
+  const record = Number(key.split('_')[1]);
+  return {
+    sheet: sheets[record % 2]!,
+    layer: record,
+    frames: 1,
+    framesPerSecond: 0,
+    glows: false,
+    holes: record === 0,
   };
+};
+
+test('a batch has one run for each texture size, those with holes last, with the textures of its season', () => {
   // A wall, and a nail in it.
   const wall = (textureRecord: number) => ({
     positions: new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0.1, 0, 0, 0, 0.1, 0]),
@@ -242,7 +243,7 @@ test('a batch has one run for each texture size, those with holes last, with the
   const moved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1];
   const meshes = [0, 1, 2, 4].map((record) => ({ mesh: wall(record), matrix: moved }));
   const keyOf = pairKeyRemap(new Map([['20_4', '20_9']]));
-  const { runs, far, box, vertices } = runToEnd(buildBatch(meshes, place, keyOf));
+  const { runs, far, box, vertices } = runToEnd(buildBatch(meshes, placeOf, keyOf));
   expect(runs.map(({ sheet, firstIndex, count }) => [sheet.index, firstIndex, count])).toEqual([
     [1, 0, 12],
     [0, 12, 6],
@@ -257,9 +258,28 @@ test('a batch has one run for each texture size, those with holes last, with the
     mesh: wall(2),
     matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, x, 1],
   }));
-  const { runs: parts, cells } = runToEnd(buildBatch(apart, place, keyOf));
+  const { runs: parts, cells } = runToEnd(buildBatch(apart, placeOf, keyOf));
   expect(parts[0]!.cells).toEqual([0, 6, 6, 6, 6, 6, 6, 6, 6, 12]);
   expect([cells[3], cells[8 * 6]]).toEqual([1, 60]);
+});
+
+test('the faces of a large or stretched model are lit from the right side', () => {
+  // A roof that rises northwards, four times as high as it was drawn.
+  const roof = {
+    positions: new Float32Array([0, 0, 0, 0, 1, 1, 1, 0, 0]),
+    normals: new Float32Array([0, 0, 0].flatMap(() => [0, Math.SQRT1_2, -Math.SQRT1_2])),
+    uvs: new Float32Array(6),
+    indices: new Uint32Array([0, 1, 2]),
+    subMeshes: [{ textureArchive: 20, textureRecord: 1, startIndex: 0, primitiveCount: 1 }],
+  };
+  const matrix = [3, 0, 0, 0, 0, 12, 0, 0, 0, 0, 3, 0, 0, 0, 0, 1];
+  const { vertices } = runToEnd(buildBatch([{ mesh: roof, matrix }], placeOf, pairKeyRemap(new Map())));
+  const [x, y, z] = new Int8Array(vertices, MODEL_VERTICES.at.normal, 3);
+  expect([x, y, z]).toEqual([
+    0,
+    Math.trunc(127 / Math.hypot(1, 4)),
+    -Math.trunc((127 * 4) / Math.hypot(1, 4)),
+  ]);
 });
 
 test('an island west of the map has its own ground page, and its clouds continue over the border', () => {

@@ -3,6 +3,7 @@
 import type { CpuMesh, SubMesh } from '../../assets/records';
 import { LIT_WINDOWS } from '../../core/codes/textures';
 import type { Steps } from '../../core/steps';
+import type { Vec3 } from '../../core/units';
 import { vertexLayout } from '../../core/vertexLayout';
 import { hashPoint } from '../../land/ground/noise';
 import type { Sheet, SheetPlace } from '../textures/sheets';
@@ -205,13 +206,14 @@ class BatchWriter {
     if (written.length < vertices) written = new Int32Array(vertices * 2);
     written.fill(-1, 0, vertices);
     const detail = detailOf(mesh, subMesh);
+    const squares = squaredScale(piece.matrix);
     for (let corner = 0; corner < subMesh.primitiveCount * 3; corner++) {
       const vertex = mesh.indices[subMesh.startIndex + corner]!;
       let index = written[vertex]!;
       if (index < first) {
         index = this.#vertexCount++;
         written[vertex] = index;
-        this.#write(index, vertex, piece, Math.floor(corner / 6));
+        this.#write(index, vertex, piece, squares, Math.floor(corner / 6));
       }
       this.#indices[this.indexCount++] = index;
       if (piece.lit && corner % 6 === 5) this.#addPane();
@@ -233,20 +235,28 @@ class BatchWriter {
     this.#panes.push(...middle, x! / 127, z! / 127, chance! / 127);
   }
 
-  #write(index: number, vertex: number, { mesh, matrix: m, place, lit }: Piece, pane: number): void {
+  #write(
+    index: number,
+    vertex: number,
+    { mesh, matrix: m, place, lit }: Piece,
+    [sx, sy, sz]: Vec3,
+    pane: number,
+  ): void {
     const first = index * MODEL_VERTICES.bytes;
     const x = mesh.positions[vertex * 3]!;
     const y = mesh.positions[vertex * 3 + 1]!;
     const z = mesh.positions[vertex * 3 + 2]!;
-    const nx = mesh.normals[vertex * 3]!;
-    const ny = mesh.normals[vertex * 3 + 1]!;
-    const nz = mesh.normals[vertex * 3 + 2]!;
+    // A surface that is stretched along an axis faces that axis less.
+    const nx = mesh.normals[vertex * 3]! / sx;
+    const ny = mesh.normals[vertex * 3 + 1]! / sy;
+    const nz = mesh.normals[vertex * 3 + 2]! / sz;
+    const unit = 127 / Math.sqrt(nx * nx * sx + ny * ny * sy + nz * nz * sz);
     for (let axis = 0; axis < 3; axis++) {
       const value = m[axis]! * x + m[4 + axis]! * y + m[8 + axis]! * z + m[12 + axis]!;
       this.#floats[first / 4 + axis] = value;
       if (value < this.#box[axis]!) this.#box[axis] = value;
       if (value > this.#box[3 + axis]!) this.#box[3 + axis] = value;
-      this.#signed[first + NORMAL + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * 127;
+      this.#signed[first + NORMAL + axis] = (m[axis]! * nx + m[4 + axis]! * ny + m[8 + axis]! * nz) * unit;
     }
     this.#floats[(first + UV) / 4] = mesh.uvs[vertex * 2]!;
     this.#floats[(first + UV) / 4 + 1] = mesh.uvs[vertex * 2 + 1]!;
@@ -292,6 +302,12 @@ class BatchWriter {
     for (const [cell, around] of this.#boxes.entries()) cells.set(around, cell * box.length);
     return { vertices, indices, runs, far, box, cells, panes: Float32Array.from(this.#panes) };
   }
+}
+
+/** The squares of a matrix's scale along the axes of its model. */
+function squaredScale(m: ArrayLike<number>): Vec3 {
+  const square = (column: 0 | 4 | 8) => m[column]! ** 2 + m[column + 1]! ** 2 + m[column + 2]! ** 2;
+  return [square(0), square(4), square(8)];
 }
 
 /** The area below which a triangle of this surface is left out from afar. */
