@@ -11,7 +11,7 @@ import './screenLetters.css';
 
 const ROMAN = ['qwertyuiop', 'asdfghjkl', 'zxcvbnm'] as const;
 const SIGNS = '.,!?-\'"@_:;/()#+&';
-/** Languages with their own alphabet, by keyboard row. Others have Latin letters and those in ADDED. */
+/** Languages with their own alphabet, by keyboard row. Others add the letters in ADDED to the Latin ones. */
 const ALPHABETS: Readonly<Record<string, readonly string[]>> = {
   el: ['ςερτυθιοπώ', 'ασδφγηξκλή', 'ζχψωβνμάέίόύ'],
   ru: ['йцукенгшщзхъ', 'фывапролджэ', 'ячсмитьбюё'],
@@ -35,7 +35,8 @@ const ADDED: Readonly<Record<string, string>> = {
 };
 
 function rowsOf(language: string): readonly string[] {
-  const letters = ALPHABETS[language] ?? [...ROMAN, ADDED[language] ?? ''];
+  // Addresses and names of other players may need Latin letters in every language.
+  const letters = [...(ALPHABETS[language] ?? []), ...ROMAN, ADDED[language] ?? ''];
   return ['1234567890', ...letters, SIGNS].filter((row) => row !== '');
 }
 
