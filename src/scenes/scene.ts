@@ -63,7 +63,7 @@ export interface StandingPerson {
   /** The resident of a town; for others only the sprite is known. */
   readonly who?: Resident;
   /** The trade of somebody who is no resident of the town. */
-  readonly trade?: string;
+  readonly trade?: () => string;
   /** Here because of a quest, or a character of the story: never serves the house. */
   readonly isOfStory?: true;
   /** Set while somebody sleeps and sees nothing: gets them out of bed. */

@@ -43,6 +43,9 @@ const termsIn = (csv: string) =>
 /** At least three words, besides the arguments. */
 const isSentence = (text: string) => (text.replace(/\{[^{}]*\}/g, '').match(/\p{L}{2,}/gu) ?? []).length > 2;
 
+/** The word itself, where it depends on a person's sex. */
+const wordIn = (text = '') => /^\{sex, select, .* other \{(.+)\}\}$/.exec(text)?.[1] ?? text;
+
 /**
  * Rows that say nothing but a term of the glossary, in other words than the glossary. Its note may name other words,
  * for another meaning of the English one.
@@ -51,8 +54,8 @@ function wrongTerms(language: string, table: ReadonlyMap<string, string>, csv: s
   const lower = (text: string) => text.toLocaleLowerCase(language);
   const terms = new Map(termsIn(csv).map((entry) => [entry.term.toLowerCase(), entry]));
   return [...table].flatMap(([key, value]) => {
-    const entry = terms.get(english.get(key)?.toLowerCase() ?? '');
-    if (!entry || lower(`${entry.translation} ${entry.note}`).includes(lower(value))) return [];
+    const entry = terms.get(wordIn(english.get(key)).toLowerCase());
+    if (!entry || lower(`${entry.translation} ${entry.note}`).includes(lower(wordIn(value)))) return [];
     return `${key} is "${value}", in the glossary "${entry.translation}"`;
   });
 }
@@ -61,7 +64,7 @@ function wrongTerms(language: string, table: ReadonlyMap<string, string>, csv: s
 function gaps(language: string, csv: string): string[] {
   const table = readStringTable(csv);
   const untranslated = [...table].filter(
-    ([key, value]) => value === english.get(key) && isSentence(value) && !key.endsWith('.name'),
+    ([key, value]) => value === english.get(key) && isSentence(wordIn(value)) && !key.endsWith('.name'),
   );
   return [
     ...[...english.keys()].filter((key) => !table.has(key)).map((key) => `${key} is missing`),

@@ -768,7 +768,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personLabel: SceneHost['personLabel'] = (person) => {
     const { who, scene } = person;
-    const trade = person.trade ?? tradeAt(scene.site?.key, who);
+    const trade = person.trade?.() ?? tradeAt(scene.site?.key, who);
     const name = this.personName(person);
     if (person.wake) return t('person.asleep', { name });
     return trade === null ? name : t('person.atWork', { name, trade });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { runToEnd } from '../../core/steps';
+import { setLanguage } from '../../text/textManager';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
 import { isAsleep } from './dayPlan';
@@ -11,6 +12,7 @@ import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
 import { createResidents, houseName, type Resident, type TownHouse } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
+import { tradeAt } from './voices';
 import { pointAlongPath, pointAtFraction, walkingPath } from './walkingPath';
 
 const NOON = 10 * 1440 + 12 * 60;
@@ -87,6 +89,15 @@ test('an innkeeper is at the inn at any hour, a shopkeeper may drink there after
   for (const hour of hours)
     expect(innkeepers.every((who) => here.whereabouts(who, hour) !== 'tavern')).toBe(true);
   expect(hours.some((hour) => here.whereabouts(smith, hour) === 'tavern')).toBe(true);
+});
+
+test('the trade of a woman has its own word where the language has one', () => {
+  const word = '{sex, select, female {Wirtin} other {Wirt}}';
+  setLanguage('de', { table: new Map([['person.trade.innkeeper', word]]) });
+  const tradeOf = (who: Partial<Resident>) => tradeAt(1, somebody('keeper', { work: 1, ...who }));
+  expect(tradeOf({ look: 'innkeeperWoman', gender: 'female' })).toBe('Wirtin');
+  expect(tradeOf({ look: 'innkeeperMan', gender: 'male' })).toBe('Wirt');
+  setLanguage('en');
 });
 
 test('a family has the surname of its house, and no two first names are the same', () => {

@@ -70,12 +70,12 @@ const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fight
 /** Name of somebody's trade in the building where they work; otherwise null. */
 export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
   if (building === undefined || who?.work !== building) return null;
-  const { look } = who;
+  const { look, gender: sex } = who;
   // Servants of an inn let rooms at night, when the innkeeper sleeps.
-  if (look.startsWith('servant')) return t('person.trade.servant');
+  if (look.startsWith('servant')) return t('person.trade.servant', { sex });
   const trade = NAMED.find((named) => named === tradeOf(look));
   if (trade === undefined) return null;
-  return t(`person.trade.${look.startsWith('knight') ? 'knight' : trade}`);
+  return t(`person.trade.${look.startsWith('knight') ? 'knight' : trade}`, { sex });
 }
 
 export function voiceOf(speaker: Speaker): Voice {

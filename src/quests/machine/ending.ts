@@ -48,6 +48,7 @@ export interface Role {
 export interface Settler extends Role {
   /** `KEY:SYMBOL` of their quest. */
   readonly role: string;
+  /** For `tradeText`. */
   readonly trade: string;
   readonly house: House;
   /** As in `PersonResource`. */

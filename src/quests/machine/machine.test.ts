@@ -269,17 +269,18 @@ end quest saying 1017
     const table = new Map([
       ['thing.0.name', 'Rubin'],
       ['foe.0.name', 'Riesenratte'],
-      ['quest.trade.Librarian', 'Gelehrter'],
+      ['quest.trade.Librarian', '{sex, select, female {Gelehrte} other {Gelehrter}}'],
     ]);
     setLanguage('de', { table });
-    const people = 'Item _stone_ ruby\nFoe _beast_ is Giant_rat\nPerson _sage_ group Librarian local\n';
+    const people =
+      'Item _stone_ ruby\nFoe _beast_ is Giant_rat\nPerson _sage_ group Librarian female local\n';
     const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_, =sage_' });
     const read = () => quest.wording(1099)?.lines[0]?.text;
     expect(read()).toBe('Ruby, giant rat, scholar');
     engine.library.setTranslations([
       ['T.txt', 'QRC:\nMessage:  1099\n_stone_, _beast_ und =sage_\n\nQBN:\n'],
     ]);
-    expect(read()).toBe('Rubin, Riesenratte und Gelehrter');
+    expect(read()).toBe('Rubin, Riesenratte und Gelehrte');
     setLanguage('en');
   });
 

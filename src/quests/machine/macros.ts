@@ -137,9 +137,9 @@ function siteOf(resource: QuestResource, quest: Told): QuestSite | null {
 }
 
 /** The word for an occupation. Older saves have the word itself. */
-export function tradeText(occupation: string): string {
+export function tradeText(occupation: string, sex: 'male' | 'female'): string {
   const key = `quest.trade.${occupation}`;
-  return hasText(key) ? t(key) : occupation;
+  return hasText(key) ? t(key, { sex }) : occupation;
 }
 
 /** Text of a prefixed reference to a resource; null if the resource has no such property. */
@@ -155,7 +155,7 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
     case 'Person':
       if (prefix === '_') return resource.name;
       if (prefix === '=' && resource.occupation)
-        return inItsLanguage(quest, () => tradeText(resource.occupation));
+        return inItsLanguage(quest, () => tradeText(resource.occupation, resource.sex));
       return prefix.startsWith('=') ? factionName(quest, quest.host.factionName(resource.faction)) : null;
     case 'Item':
       if (resource.gold !== null) return String(resource.gold);

@@ -4,7 +4,6 @@ import { FACTION } from '../../core/codes/factions';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import { type Faction, factionOf } from '../../rules/guilds/factions';
-import { tradeText } from './macros';
 import type { Quest } from './quest';
 import type { PersonResource } from './resources';
 
@@ -42,14 +41,14 @@ const KINDS: Partial<Record<Faction['kind'], string>> = {
   court: 'courtier',
 };
 
-/** The trade that everybody can see; empty for residents, and for vampires. */
+/** The occupation that everybody can see; empty for residents, and for vampires. */
 export function openTrade(
   { declarations, tables }: Pick<Quest, 'declarations' | 'tables'>,
   { symbol, occupation }: Pick<PersonResource, 'symbol' | 'occupation'>,
 ): string {
   const declared = declarations.get(symbol);
   const [, trade = -1] = (declared?.kind === 'Person' && tables.row('factions', declared.name)) || [];
-  return trade in TRADES ? tradeText(occupation) : '';
+  return trade in TRADES ? occupation : '';
 }
 
 /** `trade` is a type of building, or negative. Null for people without a dress of their own. */

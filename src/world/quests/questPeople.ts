@@ -9,6 +9,7 @@ import { coatedArchive, OWN_COATS } from '../../life/towns/coats';
 import { isSouthern, type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import type { Role } from '../../quests/machine/ending';
+import { tradeText } from '../../quests/machine/macros';
 import { FOES } from '../../rules/foes/foeTable';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
@@ -73,6 +74,7 @@ export class QuestPeople {
   /** Returns the function that removes them and their furniture. */
   show(scene: Scene, role: Role, room: FurnishedRoom): () => void {
     const { spot, seat } = room;
+    const { trade, sex } = role;
     const { stage } = scene;
     const { art } = stage;
     const { yaw } = spot;
@@ -90,7 +92,7 @@ export class QuestPeople {
       factionId: role.faction,
       nameSeed,
       isOfStory: true,
-      ...(role.trade ? { trade: role.trade } : {}),
+      ...(trade ? { trade: () => tradeText(trade, sex) } : {}),
       position: at,
       yaw,
       scene,

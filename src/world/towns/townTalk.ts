@@ -117,7 +117,7 @@ export class TownTalk {
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
     const { site } = person.scene;
-    const trade = person.trade ?? tradeAt(site?.key, person.who);
+    const trade = person.trade?.() ?? tradeAt(site?.key, person.who);
     const room = site ? world.buildingName(site) : world.placeName();
     const place = trade === null ? room : t('person.workplace', { trade, place: room });
     const card = this.#cardOf(person);
