@@ -19,6 +19,9 @@ export interface Pledge {
   readonly silver: number;
 }
 
+/** Whether party members come along. */
+export type Departure = 'alone' | 'together' | null;
+
 export interface Others {
   /** The players' commissions of a region. Null if its townspeople do the work. */
   commissions(region: number): CommissionDesk | null;
@@ -34,8 +37,8 @@ export interface Others {
   shareQuest(uid: number): (() => string) | null;
   /** Name of a friend who is near enough to help the fallen player up. Null if there is none. */
   helperNear(): string | null;
-  /** Waits until the party is ready for a journey. False if the player stays. */
-  setsOut(to: MapPlace, aboard: boolean): Promise<boolean>;
+  /** Waits until the party is ready for a journey. Null if the player stays. */
+  setsOut(to: MapPlace, aboard: boolean): Promise<Departure>;
   /**
    * The player's spell has no foe as its target: true if another player was hit. `pays` takes the cost and
    * returns whether the spell could be cast.
@@ -68,7 +71,7 @@ export const ALONE: Others = {
   mayEnterDungeon: async () => true,
   shareQuest: () => null,
   helperNear: () => null,
-  setsOut: async () => true,
+  setsOut: async () => 'alone',
   castOnOther: () => false,
   arenaHall: async () => [],
   arenaBoards: async () => [],

@@ -45,6 +45,6 @@ export class Sea {
   readonly endQuestRaid = answeredBy<[], void>()('quest');
   /** The player is on a boat of their own, or swims beside her. */
   readonly isAtOwnBoat = answeredBy<[], boolean>()('sailing');
-  /** The player travels by ship. Resolves to true if they are kept from arriving. */
+  /** The player travels by ship, without friends. Resolves to true if they are kept from arriving. */
   readonly waylaid = answeredBy<[to: MapPixel], Promise<boolean>>()('quest');
 }

@@ -19,8 +19,10 @@ const { showTravelMap } = vi.hoisted(() => ({
 vi.mock('../../ui/map/travelMap', () => ({ showTravelMap }));
 vi.mock('./atlas', () => ({ atlasOf: () => Promise.resolve({}) }));
 
-test('teleportation does not lead into the middle of a dangerous place', async () => {
-  const pixel = { x: 5, y: 6 };
+const PIXEL = { x: 5, y: 6 };
+const PLACE: MapPlace = { name: 'Breach', region: '', kind: 'spots', rank: 1, pixel: PIXEL };
+
+function openMaps() {
   const moveTo = vi.fn(() => Promise.resolve());
   const world = testWorld({
     played: new Emitter(),
@@ -28,24 +30,54 @@ test('teleportation does not lead into the middle of a dangerous place', async (
     life: { over: false },
     player: testCharacter(),
     body: { eye: [0, 0, 0] },
+    clock: { advance: () => {} },
+    controller: { mode: 'exterior' },
+    location: () => null,
+    minutes: () => 0,
     streamer: { current: { x: 1, y: 1 } },
-    data: { maps: { regions: [], placeOn: () => null, getClimateIndex: () => CLIMATE.Woodlands } },
+    data: {
+      maps: {
+        regions: [],
+        placeOn: () => null,
+        getClimateIndex: () => CLIMATE.Woodlands,
+        planes: { roads: new Uint8Array() },
+      },
+    },
     moveTo,
     playAt: () => {},
   });
   world.combat.isPlayerDown.answer('fights', () => false);
-  world.journeys.keepAwayM.answer('breach', () => 330);
+  world.mount.journeyPace.answer('riding', () => 1);
+  world.mount.travelled.answer('riding', () => {});
   const maps = new PlayerMaps(
     world,
     { enemiesNearby: false } as unknown as Fights,
-    {} as PlayerLife,
+    { catchUp: () => {} } as unknown as PlayerLife,
     {} as TownTalk,
     {} as RoadJourney,
     {} as OwnMark,
     {} as Work,
   );
+  return { world, maps, moveTo };
+}
+
+test('teleportation does not lead into the middle of a dangerous place', async () => {
+  const { world, maps, moveTo } = openMaps();
+  world.journeys.keepAwayM.answer('breach', () => 330);
   maps.openTeleportMap(() => true);
   await vi.waitFor(() => expect(showTravelMap).toHaveBeenCalled());
-  showTravelMap.mock.lastCall![0].teleport({ name: 'Breach', region: '', kind: 'spots', rank: 1, pixel });
-  expect(moveTo).toHaveBeenCalledWith(inMiddle(pixel, 0, -330));
+  showTravelMap.mock.lastCall![0].teleport(PLACE);
+  expect(moveTo).toHaveBeenCalledWith(inMiddle(PIXEL, 0, -330));
+});
+
+test('pirates do not part friends who travel together by ship', async () => {
+  const { world, maps, moveTo } = openMaps();
+  const waylaid = vi.fn(async () => true);
+  world.sea.waylaid.answer('quest', waylaid);
+  // The player's boat brings them there.
+  world.sea.sailsTo.answer('sailing', () => true);
+  world.sea.sail.answer('sailing', () => null);
+  await maps.travelTo(PLACE);
+  expect(waylaid).not.toHaveBeenCalled();
+  expect(moveTo).toHaveBeenCalledTimes(1);
 });

@@ -331,8 +331,9 @@ export class PlayerMaps {
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
-    if (this.#canReach(to.pixel) && this.mayTravel() && (await this.world.others.setsOut(to, plan.aboard)))
-      await this.#travel(to, plan);
+    if (!this.#canReach(to.pixel) || !this.mayTravel()) return;
+    const departure = await this.world.others.setsOut(to, plan.aboard);
+    if (departure) await this.#travel(to, plan, departure === 'together');
   }
 
   #isLand({ x, y }: MapPixel): boolean {
@@ -354,7 +355,7 @@ export class PlayerMaps {
 
   /** Travels to a place that a party member has chosen, or to a member's side. */
   travelTo(to: MapPlace, destination?: Destination): Promise<void> {
-    return this.#travel(to, planFromHere(this.world, to.pixel), destination);
+    return this.#travel(to, planFromHere(this.world, to.pixel), true, destination);
   }
 
   /** Shows a message if not. */
@@ -367,7 +368,12 @@ export class PlayerMaps {
   }
 
   /** Pays, lets the time pass and moves the player. Default: to the edge of the place, or to its quay. */
-  async #travel({ name, pixel }: MapPlace, plan: JourneyPlan, destination?: Destination): Promise<void> {
+  async #travel(
+    { name, pixel }: MapPlace,
+    plan: JourneyPlan,
+    isWithParty: boolean,
+    destination?: Destination,
+  ): Promise<void> {
     const { world, life } = this;
     if (!this.#canReach(pixel) || !this.mayTravel()) return;
     if (!pay(world.player, plan.gold)) {
@@ -386,7 +392,8 @@ export class PlayerMaps {
       hudText(t('sea.halted'));
       return;
     }
-    if (aboard && (await world.sea.waylaid(pixel))) return;
+    // Each game has its own pirates: one friend would fight alone while the others arrive.
+    if (aboard && !isWithParty && (await world.sea.waylaid(pixel))) return;
     const landing = journeyEnd(world, pixel, aboard);
     const isDangerous = world.journeys.keepAwayM.first(pixel) !== null;
     const aside = isDangerous ? null : (destination ?? this.#deckAt(pixel));

@@ -54,7 +54,7 @@ test.each([
   const { sent, call, answer } = withFriend(mayTravel);
   const hasGone = call('Oak');
   answer(true);
-  expect(await hasGone).toBe(mayTravel);
+  expect(await hasGone).toBe(mayTravel ? 'together' : null);
   expect(sent).toEqual(['journeyCalled', mayTravel]);
 });
 
@@ -63,12 +63,12 @@ test('a leader who chooses another place meanwhile reads where the party is goin
   const told: string[] = [];
   const stop = onHudText((line) => told.push(line));
   const hasGone = call('Oak');
-  expect(await call('Elm')).toBe(false);
+  expect(await call('Elm')).toBeNull();
   stop();
   expect(told).toHaveLength(2);
   expect(told[1]).toContain('Oak');
   answer(true);
-  expect(await hasGone).toBe(true);
+  expect(await hasGone).toBe('together');
 });
 
 test('a leader is asked once about a friend who does not answer', async () => {
@@ -83,7 +83,7 @@ test('a leader is asked once about a friend who does not answer', async () => {
   answer(false);
   expect(boxes).toHaveLength(1);
   boxes[0]!.answer(1);
-  expect(await hasGone).toBe(true);
+  expect(await hasGone).toBe('alone');
   expect(sent).toEqual(['journeyCalled', true]);
 });
 

@@ -16,6 +16,7 @@ import { hudText, messageBox } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
 import { partyTravelConfirmLines } from '../../../ui/online/partyJourney';
 import { beforeHouse, type Destination, journeyEnd } from '../../landings';
+import type { Departure } from '../../subjects/others';
 import { planFromHere } from '../../travel/journeyTime';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -91,21 +92,21 @@ export class Journeys {
 
   // --- The leader
 
-  /** Asks the members nearby. Resolves with true when it is time to set out. */
-  async call(to: MapPlace, aboard: boolean): Promise<boolean> {
+  /** Asks the members nearby. Resolves when it is time to set out. */
+  async call(to: MapPlace, aboard: boolean): Promise<Departure> {
     const { party, mates, presence } = this;
     if (this.#called) {
       this.#tellOf(this.#called);
-      return false;
+      return null;
     }
-    if (!party.leads) return true;
+    if (!party.leads) return 'alone';
     const members = party.state?.members ?? [];
     const fallen = members.flatMap(({ id }) => (mates.isDown(id) ? [id] : []));
     const here = mates.around(GATHER_RANGE_M).filter((id) => !fallen.includes(id));
     const far = members.flatMap(({ id }) => (this.#isInSight(id) && !here.includes(id) ? [id] : []));
     const missing = new Set([...fallen, ...presence.expected, ...far]);
-    if (missing.size > 0 && !(await this.#askToLeave([...missing]))) return false;
-    if (here.length === 0) return true;
+    if (missing.size > 0 && !(await this.#askToLeave([...missing]))) return null;
+    if (here.length === 0) return 'alone';
     const { name, pixel } = to;
     if (!party.line.send('journeyCalled', { name, pixel, members: here, aboard }))
       return this.#askToGoAlone();
@@ -125,7 +126,7 @@ export class Journeys {
     return this.party.isMate(id) && pixel?.x === x && pixel.y === y;
   }
 
-  #gather(to: MapPlace, here: readonly string[]): Promise<boolean> {
+  #gather(to: MapPlace, here: readonly string[]): Promise<Departure> {
     const { party } = this;
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
@@ -142,7 +143,9 @@ export class Journeys {
         const goes = isWanted && this.maps.mayTravel();
         this.#called = null;
         const isHeard = party.line.send('journeyBegins', goes);
-        resolve(goes && (isHeard || (await this.#askToGoAlone())));
+        if (!goes) resolve(null);
+        else if (!isHeard) resolve(await this.#askToGoAlone());
+        else resolve(left.length < here.length ? 'together' : 'alone');
       };
       const call: Call = {
         to,
@@ -169,9 +172,9 @@ export class Journeys {
   }
 
   /** The members cannot be reached: asks whether to go without them. */
-  async #askToGoAlone(): Promise<boolean> {
+  async #askToGoAlone(): Promise<Departure> {
     const buttons = [t('travel.go'), t('keys.cancel')];
-    return (await messageBox(t('journey.unheard'), { buttons })) === 0;
+    return (await messageBox(t('journey.unheard'), { buttons })) === 0 ? 'alone' : null;
   }
 
   #hearAnswer(from: string, comes: boolean): void {
