@@ -319,6 +319,8 @@ describe('what people say', () => {
     expect(mentionedSites(engine)).toEqual([]);
     quest.known.add('_house');
     expect(mentionedSites(engine).map(({ name }) => name)).toContain(quest.getPerson('_friend')?.name);
+    quest.won = true;
+    expect(mentionedSites(engine), 'after the reward, with nothing left to do').toEqual([]);
   });
 
   it("rumours last a week, the questor's greeting until the next quest", () => {

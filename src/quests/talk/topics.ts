@@ -1,6 +1,7 @@
 /** What people know about running quests. */
 
 import { thingName } from '../../rules/tableNames';
+import { nextStep } from '../journal/nextStep';
 import { onlyReportIsLeft } from '../journal/taskAnalysis';
 import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
@@ -38,13 +39,17 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   return topics;
 }
 
+/** It has paid, and goes on only until a last clock has run out. */
+const isSettled = (quest: Quest): boolean => quest.won && nextStep(quest) === null;
+
 /**
  * People and places that quests have mentioned, for asking the way. Those with texts of their own are topics instead.
  */
 export function mentionedSites(
   engine: QuestEngine,
 ): readonly { readonly name: string; readonly site: QuestSite }[] {
-  return [...engine.quests.values()].flatMap((quest) =>
+  const open = [...engine.quests.values()].filter((quest) => !isSettled(quest));
+  return open.flatMap((quest) =>
     quest.definition.resources.flatMap(({ symbol, anyInfo }) => {
       const resource = quest.resources.get(symbol);
       if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];

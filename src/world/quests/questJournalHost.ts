@@ -46,6 +46,9 @@ const SAVED = savedForm('questJournal', {
   notes: list(v.object({ at: moment('minutes'), rows: list(text(500), 20) }), 1000),
 });
 
+/** Days of travel that still count as near: three hours. */
+const NEARBY_DAYS = 1 / 8;
+
 const hasRunningClock = ({ resources }: Quest): boolean =>
   [...resources.values()].some((resource) => resource.kind === 'Clock' && resource.endsAt !== null);
 
@@ -165,7 +168,7 @@ export class QuestJournalHost implements JournalHost {
               ? null
               : t('quest.notebook.find', {
                   direction: t(`talk.direction.${host.directionTo(site)}`),
-                  days: Math.ceil(host.daysTo(site)),
+                  days: Math.ceil(host.daysTo(site) - NEARBY_DAYS),
                 }),
         },
         {
