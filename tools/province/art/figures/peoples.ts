@@ -147,7 +147,7 @@ export function headOf(people: People, body: Body, gender: Gender, number: numbe
   const [ramp, tone] = people.hair[number % people.hair.length]!;
   const hairs = hairOf(ramp, tone);
   const eyes = people.eyes[number % people.eyes.length]!;
-  if (people.head) return beastly(people.head, body, hairs, eyes, number);
+  if (people.head) return beastly(people.head, people.skin, body, [ramp, tone], eyes, number);
   const female = gender === 'female';
   // Small differences in bone structure, so that faces differ even with equal hair.
   const vary = (salt: number, by: number): number => 1 + noise3(number * 7.3 + salt, salt, 0.5) * by;
@@ -182,34 +182,30 @@ export function headOf(people: People, body: Body, gender: Gender, number: numbe
   };
 }
 
+/** The head has the coat of the body. Faces differ in their markings. */
 function beastly(
   kind: 'lizard' | 'cat',
-  body: Body,
   coat: Material,
+  body: Body,
+  markings: readonly [Ramp, number],
   eyes: readonly [Ramp, number],
   number: number,
 ): Head {
   const u = headUnit(body);
   const at = body.head;
-  const hide: Material =
-    kind === 'lizard'
-      ? { ramp: coat.ramp, tone: coat.tone + 1, grain: 'scales', shine: 0.25 }
-      : { ramp: coat.ramp, tone: coat.tone, grain: 'fur' };
-  const striped =
-    number % 3 === 1
-      ? trimmed(
-          hide,
-          RAMP.dark,
-          6,
-          (x, y, z) => Math.sin((y / u) * 130 + Math.abs(x / u) * 60) > 0.6 && z < 0.05 * u,
-        )
-      : hide;
+  const hide: Material = kind === 'lizard' ? { ...coat, shine: 0.25 } : coat;
+  const patterns: readonly ((x: number, y: number, z: number) => boolean)[] = [
+    (_, y, z) => y > 0.02 * u && z < 0.07 * u,
+    (x, y, z) => Math.sin((y / u) * 130 + Math.abs(x / u) * 60) > 0.6 && z < 0.05 * u,
+    (x, y, z) => Math.sin((x / u) * 150) * Math.sin((y / u) * 150) > 0.45 && z < 0.06 * u,
+  ];
+  const marked = trimmed(hide, ...markings, patterns[number % patterns.length]!);
   const neck = limb(
     body.neck.point(0, -0.06 * u, 0),
     at.point(0, -0.03 * u, -0.01 * u),
     0.056 * u,
     0.056 * u,
-    striped,
+    hide,
   );
   const muzzle: Material = kind === 'cat' ? { ramp: RAMP.cream, tone: 10, grain: 'fur' } : hide;
   const skull = at.move(0, -0.008 * u, 0);
@@ -220,10 +216,10 @@ function beastly(
     eyes,
     nose: kind === 'cat' ? { ramp: RAMP.skin, tone: 7 } : hide,
   };
-  const { parts } = beastHead(skull, shape, striped, muzzle, 0);
+  const { parts } = beastHead(skull, shape, marked, muzzle, 0);
   const crown =
     kind === 'cat'
-      ? [1, -1].flatMap((side) => ear(skull, { ...shape, ears: 'pointed' }, side, striped))
+      ? [1, -1].flatMap((side) => ear(skull, { ...shape, ears: 'pointed' }, side, marked))
       : [0, 1, 2, 3, 4].map((n) =>
           limb(
             at.point(0, (0.075 - n * 0.012) * u, (0.03 - n * 0.03) * u),
@@ -265,7 +261,7 @@ function beastly(
         socket.point(0.017 * u, 0.012 * u, 0.006 * u),
         0.0052 * u,
         0.0052 * u,
-        { ...striped, tone: striped.tone - 2 },
+        { ...marked, tone: marked.tone - 2 },
       ),
     ];
   });
