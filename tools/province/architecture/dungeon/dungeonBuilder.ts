@@ -41,7 +41,7 @@ const MIN_PASSAGE_LENGTH_M = 6.5;
 const FIXTURE_WIDTH_M = 0.9;
 
 /** Decorations that hang from the ceiling instead of standing on the floor. */
-const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging', 'banner'];
+const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging'];
 
 export class DungeonBuilder extends InteriorBuilder {
   #clutter = 0;

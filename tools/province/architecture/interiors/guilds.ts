@@ -127,7 +127,7 @@ export function hallOfArms(store: ModelStore, name: string, owners: HallOfArms):
   d.against(hall, 'west', 3, 'shelfGoods');
   d.stage.flat('decor', 'weaponRack', [0.7, 0, 5.6]);
   d.stage.flat('decor', 'armourStand', [8.4, 0, 6.4]);
-  d.stage.flat('decor', 'banner', [4.5, 1.2, 6.85]);
+  d.stage.flat('decor', 'banner', [4.5, 0, 6.6]);
   d.lamp(hall, 'wallTorch', 0.2, 1.2, 1.6);
   d.lamp(hall, 'wallTorch', 8.8, 1, 1.6);
   const places = [

@@ -90,7 +90,7 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
   d.piece('runnerRed', [7, 0, 5.6]);
   for (const x of [1.6, 12.4]) {
     d.stage.flat('decor', 'statueKnight', [x, 0, 1.2]);
-    d.stage.flat('decor', 'banner', [x, 1.6, 8.85]);
+    d.stage.flat('decor', 'banner', [x, 0, 8.6]);
   }
   d.stage.person('guardMan', [4.4, 0, 8], Math.PI, FACTION.None);
   d.stage.person('guardWoman', [9.6, 0, 8], Math.PI, FACTION.None);
@@ -115,7 +115,7 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
   d.piece('throne', [8, 1.2, 33.2], Math.PI);
   colonnade(d, throne, [0.6, 13.4], [15.5, 20, 24.5, 29], 6);
   for (const z of [15.5, 24.5, 29]) {
-    for (const x of [-1.85, 15.85]) d.stage.flat('decor', 'banner', [x, 2.8, z]);
+    for (const x of [-1.6, 15.6]) d.stage.flat('decor', 'banner', [x, 0.6, z]);
   }
   for (const z of [18, 26]) d.lamp(throne, 'chandelier', 7, z, 6);
   for (const z of [17.7, 22.2, 26.7]) {

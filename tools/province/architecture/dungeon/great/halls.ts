@@ -344,9 +344,9 @@ const throneUnderTheSky: GreatRoom = {
     ['standingTorch', 3, 0, 4],
   ],
   things: [
-    ['banner', -6.6, 2, -3.6],
-    ['banner', -6.6, 2, 0],
-    ['banner', -6.6, 2, 3.6],
+    ['banner', -6.6, 0, -3.6],
+    ['banner', -6.6, 0, 0],
+    ['banner', -6.6, 0, 3.6],
     ['statueKnight', -5.6, 0, 6.8],
     ['statueKnight', 5.6, 0, 6.8],
     ['pottedPlant', 4.2, 0, -4.4],
