@@ -418,6 +418,18 @@ it("a court's letter comes days after the level that it waits for, when a beginn
   expect(arrived).toEqual([false, false, true]);
 });
 
+it('a player who follows the rumours to the agent meets her before her letter, which then never comes', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const invitation = engine.startQuest('_BRISIEN')!;
+  game.place = insideOf(invitation.getPlace('_dirtypit')!.siteDetails);
+  engine.clickPerson(invitation.getPerson('ladyBrisienna')!.npc);
+  expect(engine.running('S0000999')!.isSet('_S.44')).toBe(true);
+  game.minutes += 60 * MINUTES_PER_DAY;
+  engine.passTime();
+  expect([invitation.getItem('_letter1')!.at, invitation.questComplete]).toEqual([null, true]);
+});
+
 it.each([2, 3, 4])('the journal gives the agent up only after her last letter: %i', (seed) => {
   const game = new TestGame(seed);
   const engine = new QuestEngine(completeHost(game), library);
