@@ -269,6 +269,31 @@ it.each([
   expect([...quest.log.values()].at(-1)?.of?.message).toBe(message);
 });
 
+describe('the lost piece', () => {
+  const meetScholar = (prepare: (engine: QuestEngine, quest: Quest) => void, answer: number) => {
+    const game = new TestGame();
+    const engine = new QuestEngine(completeHost(game), library);
+    const search = engine.startQuest('N0B00Y17')!;
+    prepare(engine, search);
+    game.place = insideOf(search.getPlace('_scholardung')!.siteDetails);
+    engine.clickPerson(search.getPerson('_scholar')!.npc);
+    game.questions.shift()!.answer(answer);
+    return { engine, search };
+  };
+
+  it('the quest hint leads through the favour that the player has promised', () => {
+    const { engine, search } = meetScholar(() => {}, 0);
+    expect(nextStep(search)).toMatchObject({ deed: 'bring', symbol: '_contact' });
+    engine.clickPerson(search.getPerson('_contact')!.npc);
+    expect(nextStep(search)).toMatchObject({ deed: 'bring', symbol: '_scholar' });
+  });
+
+  it('after a no, the journal does not ask for a page that the player has read', () => {
+    const { search } = meetScholar((engine, quest) => engine.use(quest.ref('_map2')), 1);
+    expect([...search.log.values()].at(-1)?.of?.message).toBe(1023);
+  });
+});
+
 it.each([
   ['a murder', '_S.04', '_letter8'],
   ["a priest's fate", '_S.14', '_letter'],

@@ -161,9 +161,16 @@ class Search {
     );
     const attack = mayLive ? woundedOnly(this.#foe(target)) : this.#foe(target);
     const [first] = (quest.getPerson(target) ? this.#visit(target) : attack)?.steps ?? [];
-    const isMet = about.some((task) => quest.taskIsSet(task));
+    const isMet = about.some((task) => quest.taskIsSet(task)) && !about.some((task) => this.#isReady(task));
     if (!isMet) return first;
     return first?.deed === 'wound' ? null : undefined;
+  }
+
+  /** Whether the task only waits for an item that the player has in the pack. */
+  #isReady(task: QuestTask): boolean {
+    const isCarried = ({ typeName, fields }: QuestAction) =>
+      typeName === 'TotingItemAndClickedNpc' && this.quest.getItem(String(fields['item']))?.at === 'pack';
+    return !this.quest.taskIsSet(task) && task.conditions.some(isCarried);
   }
 
   /** The way to a person, with the item that they wait for. */
