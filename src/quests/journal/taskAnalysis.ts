@@ -84,19 +84,42 @@ export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   );
 }
 
-/** Whether the player has killed whom they were sent to kill, and only has to report it. */
+/**
+ * Whether the player has done what they were sent to do, and only has to report it. Not while somebody has to be brought
+ * along, or something delivered.
+ */
 export function onlyReportIsLeft(quest: Quest): boolean {
   const waitsFor = (symbol: string, event: string) =>
     quest.getTask(symbol)?.conditions.some(({ typeName }) => typeName === event) === true;
   const isMet = ({ op, task }: Evaluation) =>
     op.endsWith('not') ? !quest.isSet(task) : quest.isSet(task) || waitsFor(task, 'ClickedNpc');
+  const isKill = ({ task }: Evaluation) => quest.isSet(task) && waitsFor(task, 'KilledFoe');
   return [...quest.tasks.values()].some(
     (reward) =>
       isRewarding(reward) &&
       linesOf(reward).some(
-        (terms) =>
-          terms.some(({ task }) => quest.isSet(task) && waitsFor(task, 'KilledFoe')) && terms.every(isMet),
+        (terms) => terms.every(isMet) && (terms.some(isKill) || isDoneForGiver(quest, terms)),
       ),
+  );
+}
+
+/** Whether all terms are met except a talk with the giver. */
+function isDoneForGiver(quest: Quest, terms: readonly Evaluation[]): boolean {
+  if ([...quest.resources.values()].some((one) => 'companion' in one && one.companion)) return false;
+  const isReport = ({ task }: Evaluation) =>
+    quest
+      .getTask(task)
+      ?.conditions.some(
+        ({ typeName, fields }) =>
+          typeName === 'ClickedNpc' && quest.getPerson(String(fields['person']))?.isQuestor === true,
+      ) === true;
+  const wanted = terms.filter(({ op }) => !op.endsWith('not'));
+  const deeds = wanted.filter((term) => !isReport(term)).flatMap(({ task }) => quest.getTask(task) ?? []);
+  return (
+    deeds.length < wanted.length &&
+    deeds.every((deed) => quest.taskIsSet(deed) && deed.states.length === 0) &&
+    // Variables only tell one story of the quest from another.
+    deeds.some(({ head }) => head !== 'variable')
   );
 }
 

@@ -114,6 +114,29 @@ it('people tell how a quest ended, also in the regions where its people live', (
 });
 
 it.each([
+  ['only has to report it', 'hide npc _friend_', '1007'],
+  ['has to bring somebody home', 'add _friend_ face', '1005'],
+])('rumours after the deed, when the player %s', (_, line, rumour) => {
+  const { engine, click } = start(`
+	create npc _friend_
+
+_deed_ task:
+	clicked npc _friend_
+	${line}
+
+_click_ task:
+	clicked npc _giver_
+
+_paid_ task:
+	when _click_ and _deed_
+	give pc _gold_
+	end quest
+`);
+  click('_friend');
+  expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe(rumour);
+});
+
+it.each([
   ['lives on in rumours if the player did not kill it', '', '1005', '1006', '1009'],
   ['is dead in rumours, whether or not the player comes back in time', 'k', '1007', '1007', '1008'],
   ['that is dead is no success if the player has woken the sleeper', 'kw', '1005', '1006', '1009'],
