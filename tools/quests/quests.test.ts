@@ -294,6 +294,15 @@ describe('the lost piece', () => {
   });
 });
 
+it('the journal does not send the player back to somebody who has just denied everything', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const heresy = engine.startQuest('C0B00Y01')!;
+  engine.clickPerson(heresy.getPerson('_lover')!.npc);
+  engine.host.whereabouts = () => insideOf(heresy.getPlace('_mondung')!.siteDetails);
+  engine.clickPerson(heresy.getPerson('_priest')!.npc);
+  expect([...heresy.log.values()].at(-1)?.of?.message).toBe(1040);
+});
+
 it.each([
   ['a murder', '_S.04', '_letter8'],
   ["a priest's fate", '_S.14', '_letter'],

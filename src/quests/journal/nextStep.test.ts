@@ -58,6 +58,29 @@ end quest
     expect(card(play)).toMatch(/^Find /);
   });
 
+  it.each([
+    ['that the player expects', '', /^Be at House \d/],
+    ['that comes as a surprise', 'dialog link for item _thing_', null],
+  ])('waits at a place for an item %s', (_, link, hint) => {
+    const play = start(
+      `${link}
+start timer _soon_
+
+_soon_ task:
+place item _thing_ at _house_
+
+_back_ task:
+toting _thing_ and _giver_ clicked
+give pc _gold_
+end quest
+`,
+      { people: `Clock _soon_ 1.00:00\n${PEOPLE}` },
+    );
+    play.quest.known.add('_house');
+    if (hint) expect(card(play)).toMatch(hint);
+    else expect(card(play)).toBeNull();
+  });
+
   it('leads to the body that has the item, not to where the foe would be now', () => {
     const play = start(`place foe _beast_ at _house_
 give item _thing_ to _beast_

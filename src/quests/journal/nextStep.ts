@@ -408,7 +408,9 @@ class Search {
         if (isSet && isResting(this.quest, line)) {
           best = easier(best, task.conditions.map((condition) => this.#condition(condition)).reduce(easier));
         } else if (!isSet) {
-          best = easier(best, this.#meeting(both(LINK, this.#task(task)), fields['place']));
+          // Nobody is told to wait for what comes as a surprise.
+          const place = this.quest.isHidden(symbol) ? '' : fields['place'];
+          best = easier(best, this.#meeting(both(LINK, this.#task(task)), place));
         } else if (!isComplete) {
           const place = friendsPlace(this.quest, line);
           best = easier(best, place === null ? this.#coming(symbol, fields) : this.#place(place, 'go'));
