@@ -206,8 +206,8 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [74212, block('clothRed', 9, 6, 9)],
   // The waterside
   [58041, (b) => drawBox(b, 'boards', [-6.4, -0.3, -1.57], [6.4, 0.22, 1.57], { top: 'floorBoards' })],
-  // Layouts rotate it so that its z axis points down.
-  [61027, (b) => drawBox(b, 'boards', [-0.86, -0.755, 0.02], [0.86, 0.755, 0.055])],
+  // Layouts rotate it so that its z axis points down. Each piece of a jetty begins where the last one ends.
+  [61027, (b) => drawBox(b, 'boards', [-0.86, 0, 0.02], [0.86, 1.51, 0.055])],
   [123, hut(9, 8, -0.55)],
   [322, hut(5, 6, -0.56)],
   [909, (b) => b.within([0, 4.8, 0], 0, () => drawCog(b, true))],

@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest';
+import type { Vec3 } from '../../../../src/core/units';
+import { WILDERNESS_LAYOUT_NAMES } from '../../../../src/land/wilderness/catalogue';
+import { HeightField } from '../../../../src/physics/heightField';
+import { SolidWorld } from '../../../../src/physics/solidWorld';
+import { WildStage } from '../../../../src/scenes/exterior/wildStage';
+import type { Stage } from '../../../../src/scenes/stage';
+import { Things } from '../../../../src/scenes/things';
+import { ModelStore } from '../stage';
+import { addWildModels } from '../wilds';
+import { Walk } from './walk';
+
+const store = new ModelStore();
+addWildModels(store);
+
+/** A site on level ground. */
+function standing(layoutName: string, groundAt = (_x: number, _z: number) => 0) {
+  const solid = new SolidWorld();
+  const shown = () => [].values();
+  const renderer = { createStatics: shown, createFlats: shown, createLight: shown };
+  const climbedTo: Vec3[] = [];
+  const stage = {
+    collider: solid,
+    art: { renderer, data: { mesh: (id: number) => store.models.get(id) } },
+    things: new Things(),
+    body: { pos: [0, 0, 0] },
+    services: { climbLadder: (end: Vec3) => void climbedTo.push(end) },
+  };
+  const site = new WildStage(
+    stage as unknown as Stage,
+    'site',
+    { layoutName, position: [0, 0, 0], drapes: false },
+    { plants: 504, ground: 302 },
+    [0, 0, 0],
+    groundAt,
+  );
+  for (const _ of site.putUp());
+  for (const { use } of stage.things) use();
+  return { site, solid, climbedTo };
+}
+
+it('the jetty of docks reaches from the quay to its end without a gap', () => {
+  const { solid } = standing('WOX_Poor_Docks_North_00', (_x, z) => (z < -6 ? 3.7 : -6));
+  const gaps: number[] = [];
+  for (let z = -30; z < 106; z++) {
+    if (solid.raycast([7.3, 4.6, z], [0, -1, 0], 0.6) === Infinity) gaps.push(z);
+  }
+  expect(gaps).toEqual([]);
+});
+
+it.each(WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name)))(
+  'the player can get to everybody and to all loot of %s',
+  (layoutName) => {
+    const { site, solid, climbedTo } = standing(layoutName);
+    solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
+    const [east, north] = site.size;
+    const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, east + 10, north + 10]);
+    for (const end of climbedTo) walk.continueFrom(end);
+    // What lies on a table is in reach from the floor.
+    const lost = site.posts.filter(({ position: [x, y, z] }) => !walk.reaches([x, y < 2.5 ? 0 : y, z], 1.6));
+    expect(lost.map(({ kind, position }) => [kind, ...position])).toEqual([]);
+  },
+);
