@@ -27,7 +27,10 @@ export interface QuestSite {
 
 /** The kind of place to search for, in numbers of the table of places. */
 export interface SiteQuery {
+  /** In the town of the quest's giver, or elsewhere. */
   readonly scope: 'local' | 'remote';
+  /** Map id of the giver's town. Undefined without a giver: the quest begins where the player is. */
+  readonly town?: number | undefined;
   readonly kind: 'building' | 'dungeon' | 'exterior';
   /** -1 for any. */
   readonly type: number;

@@ -173,6 +173,7 @@ class SiteFinder {
       host.findSite({
         ...place,
         scope,
+        town: this.questor?.site?.mapId,
         farAfield,
         random: host.random,
         isTaken: (mapId, buildingKey) =>

@@ -73,6 +73,23 @@ test('a quest that begins at sea uses places of the nearest region', () => {
   expect(site?.regionName).toBe('Region 1');
 });
 
+test("a quest that is restarted elsewhere still uses houses of its giver's town", () => {
+  const sites = sitesIn({
+    atMapId: (mapId: number) => ({ region: 0, location: mapId }),
+    getLocation: (_: number, mapId: number) => ({ mapTableData: { mapId } }),
+  });
+  const building = { data: { buildingType: BUILDING.House2, factionId: 0 } };
+  vi.spyOn(sites, 'buildings').mockImplementation((location) => [
+    { key: 1, location, building } as unknown as BuildingSite,
+  ]);
+  const siteIn = (mapId: number) => ({ siteType: 'Building', mapId, buildingKey: 1 }) as QuestSite;
+  vi.spyOn(sites, 'of').mockImplementation(({ location }) => siteIn(location.mapTableData.mapId));
+  const { engine } = start('', { people: 'Place _house_ local house2\n' });
+  engine.host.findSite = (query) => sites.find(query);
+  const giver = { npc: 'weaver', name: 'Ann Fenn', sex: 'female', faction: 41, site: siteIn(7) } as const;
+  expect(engine.setUp('T', giver)?.getPlace('_house')?.siteDetails.mapId).toBe(7);
+});
+
 test('no errand leads into the Mantellan Crux while there are other dungeons', () => {
   const CRUX = 0xc350;
   const places = [CRUX, 7001, 7002, 7003].map((locationId, at) => ({

@@ -56,11 +56,12 @@ export class QuestSites {
   }
 
   find(query: SiteQuery): QuestSite | null {
-    const here = this.here();
+    // A quest that is restarted may have been given in another town.
+    const here = query.town === undefined ? this.here() : this.#onPixel(query.town);
     if (query.scope === 'local' && query.kind === 'building') {
       return here && this.#building(here, query);
     }
-    for (const region of this.#regions(query.farAfield)) {
+    for (const region of this.#regions(query.farAfield, here?.mapPixel)) {
       for (const location of this.#byPreference(this.#placesOf(region), query)) {
         const isHere = location.mapTableData.mapId === here?.mapTableData.mapId;
         const site = isHere ? null : this.#in(location, query);
@@ -151,10 +152,9 @@ export class QuestSites {
     return houseName(data, key, maps.getClimateIndex(mapPixel.x, mapPixel.y));
   }
 
-  /** The player's region, at sea the nearest one; with `farAfield` all others as well, the nearest first. */
-  #regions(farAfield: boolean): readonly RegionRecord[] {
-    const { data, streamer } = this.world;
-    const { x, y } = streamer.current;
+  /** The region of a point, at sea the nearest one; with `farAfield` all others as well, the nearest first. */
+  #regions(farAfield: boolean, { x, y } = this.world.streamer.current): readonly RegionRecord[] {
+    const { data } = this.world;
     const own = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
     if (own && !farAfield) return [own];
     const away = ({ mapId }: MapTableData) => {
