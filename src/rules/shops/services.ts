@@ -44,8 +44,9 @@ export function pay(customer: Entity, gold: number): boolean {
   return true;
 }
 
+/** Rounded for each night, so that several nights at once do not cost more than one after the other. */
 export function roomPrice(customer: Entity, nights: number, quality: number): number {
-  return haggled(customer, servicePrice('room') * nights * (0.5 + quality / 20), quality);
+  return nights * haggled(customer, servicePrice('room') * (0.5 + quality / 20), quality);
 }
 
 export function repairPrice(customer: Entity, item: ItemRecord, quality: number): number {
