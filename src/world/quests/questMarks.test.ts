@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { start } from '../../quests/machine/testQuest';
 import type { QuestSite } from '../../quests/questHost';
 import { testWorld } from '../testWorld';
-import { questMarks } from './questMarks';
+import { questMarks, wayOutdoors, wayTo } from './questMarks';
 
 /** The player is outdoors in a town with this building. */
-const townWith = ({ mapId, buildingKey }: QuestSite) =>
+const townWith = ({ mapId, buildingKey }: QuestSite, mode = 'exterior') =>
   testWorld({
-    controller: { mode: 'exterior' },
+    controller: { mode, outsidePosition: [0, 0, 0] },
     streamer: { pixelTranslation: () => [0, 0, 0] },
     townHere: () => ({
       plan: {
@@ -42,4 +42,10 @@ test.each([
   quest.known.add('_friend');
   const journal = { pinned: '', followed: null, goal: null, sought: '' };
   expect(questMarks(townWith(quest.getPerson('_friend')!.home!), engine, journal)).toHaveLength(count);
+});
+
+test('people in a house tell the way from its door, which the tracker does not show there', () => {
+  const site = start('').quest.getPlace('_house')!.siteDetails;
+  const world = townWith(site, 'interior');
+  expect([wayOutdoors(world, site), wayTo(world, site)]).toEqual(['70 m, north-east', null]);
 });

@@ -82,14 +82,18 @@ export function groundOf(world: Uses<'data' | 'streamer' | 'townHere'>, site: Qu
   return [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2];
 }
 
-/** Distance and direction, such as "240 m, north-east". Null indoors and on arrival. */
-export function wayTo(
-  world: Uses<'body' | 'controller' | 'data' | 'streamer' | 'townHere'>,
-  site: QuestSite | null,
-): string | null {
-  const at = site && world.controller.mode === 'exterior' ? groundOf(world, site) : null;
+type Land = Uses<'controller' | 'data' | 'streamer' | 'townHere'>;
+
+/** For the quest tracker. Null indoors and on arrival. */
+export const wayTo = (world: Land, site: QuestSite | null): string | null =>
+  world.controller.mode === 'exterior' ? wayOutdoors(world, site) : null;
+
+/** Distance and direction, such as "240 m, north-east", indoors from the door. Null on arrival. */
+export function wayOutdoors(world: Land, site: QuestSite | null): string | null {
+  const at = site && groundOf(world, site);
   if (!at) return null;
-  const [east, north] = [at[0] - world.body.pos[0], at[1] - world.body.pos[2]];
+  const from = world.controller.outsidePosition;
+  const [east, north] = [at[0] - from[0], at[1] - from[2]];
   const away = Math.hypot(east, north);
   if (away < ARRIVED_M) return null;
   const direction = t(`talk.direction.${directionOf(east, north)}`);

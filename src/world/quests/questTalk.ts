@@ -37,7 +37,7 @@ import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestMessages, Speaker } from './host/messages';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
-import { wayTo } from './questMarks';
+import { wayOutdoors } from './questMarks';
 import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';
 import type { CovenCure } from './starters/covenCure';
@@ -170,7 +170,7 @@ export class QuestTalk {
     const { here, host } = this.engine;
     const house = site.buildingName === name ? '' : site.buildingName;
     if (site.mapId === here.mapId) {
-      const way = wayTo(this.world, site);
+      const way = wayOutdoors(this.world, site);
       return way === null
         ? t(house ? 'quest.way.house' : 'quest.way.here', { name, house })
         : t(house ? 'quest.way.houseSeen' : 'quest.way.hereSeen', { name, house, way });
