@@ -18,7 +18,7 @@ import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
 import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
-import { playQuest } from './playQuest';
+import { playQuest, QUESTOR } from './playQuest';
 import { playStory } from './playStory';
 import { findSharingFaults } from './playTogether';
 
@@ -292,6 +292,17 @@ describe('the lost piece', () => {
     const { search } = meetScholar((engine, quest) => engine.use(quest.ref('_map2')), 1);
     expect([...search.log.values()].at(-1)?.of?.message).toBe(1023);
   });
+});
+
+it.each([
+  ['A0C00Y08', '_questgiver'],
+  ['C0C00Y12', '_qgiver'],
+  ['N0C00Y10', '_informant'],
+])('%s: the hint names no hiding place before the player has asked around', (key, adviser) => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const theft = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
+  engine.clickPerson(theft.getPerson(adviser)!.npc);
+  expect(nextStep(theft)?.deed).toBe('ask');
 });
 
 it('the journal does not send the player back to somebody who has just denied everything', () => {
