@@ -84,7 +84,7 @@ export function restartQuest(
     return { ok: true, reason: t('quest.asksAgain', { name: ended.title }) };
   }
   const questor = running ? questorOf(running) : null;
-  const quest = engine.setUp(key, questor);
+  const quest = engine.setUp(key, questor, running);
   // Keep the old one if no new one can be set up.
   if (!quest) return { ok: false, reason: t('quest.refused.noPlace') };
   if (running) {

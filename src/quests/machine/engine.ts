@@ -137,8 +137,11 @@ export class QuestEngine implements QuestCommons {
 
   // Starting quests
 
-  /** Creates a quest without starting it. Null if its script is missing or no suitable place exists. */
-  setUp(key: string, questor: NpcFacts | null = null): Quest | null {
+  /**
+   * Creates a quest without starting it. Null if its script is missing or no suitable place exists. It may use the places
+   * of the running quest that it replaces.
+   */
+  setUp(key: string, questor: NpcFacts | null = null, replaced?: Quest): Quest | null {
     const definition = this.library.definition(key);
     if (!definition) {
       console.warn(`[quest] there is no quest ${key}`);
@@ -157,7 +160,7 @@ export class QuestEngine implements QuestCommons {
         ),
         // Nobody gives two quests at once, so their own offers may use the same places.
         isTaken: (mapId, buildingKey) =>
-          this.usesSite(mapId, buildingKey) ||
+          this.usesSite(mapId, buildingKey, replaced) ||
           this.offers.some(
             ({ giver, quest }) => giver !== questor?.npc && quest.usesSite(mapId, buildingKey),
           ),
@@ -175,8 +178,9 @@ export class QuestEngine implements QuestCommons {
   }
 
   /** Whether a running quest uses a building, or one of its people lives there. */
-  usesSite(mapId: number, buildingKey: number): boolean {
-    for (const quest of this.quests.values()) if (quest.usesSite(mapId, buildingKey)) return true;
+  usesSite(mapId: number, buildingKey: number, except?: Quest): boolean {
+    for (const quest of this.quests.values())
+      if (quest !== except && quest.usesSite(mapId, buildingKey)) return true;
     return false;
   }
 

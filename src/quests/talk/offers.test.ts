@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { restartQuest } from '../journal/restart';
 import { QuestEngine } from '../machine/engine';
 import { putAside, questSection, reclaimQuest } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
@@ -313,4 +314,11 @@ it('does not offer a quest again that was given up after a payment', () => {
   const uid = giveUp('PARTS', true);
   expect(open()).toEqual(['TAME']);
   expect(reclaimQuest(engine, uid).ok).toBe(true);
+});
+
+it('restarts a quest in a village that has only one house for it', () => {
+  const play = begin();
+  settle(play, [3]);
+  const quest = play.engine.startQuestImmediate(play.engine.setUp('NEAR', HOST)!);
+  expect(restartQuest(play.engine, quest.uid).ok).toBe(true);
 });
