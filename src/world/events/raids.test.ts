@@ -1,6 +1,6 @@
 /** Each friend has an own game in the same shared world. */
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
@@ -8,6 +8,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Foe } from '../../scenes/foes/foe';
 import { testFight } from '../../scenes/foes/testFights';
+import type { SceneMode } from '../../scenes/scene';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import { FoeMemory } from '../fights/foeMemory';
@@ -29,7 +30,7 @@ function friendIn(
   minute: number,
   before: (raids: Raids) => void = () => {},
   level = 5,
-  { sharesLand = true } = {},
+  { sharesLand = true, fights: others = {}, mode = 'interior' as SceneMode } = {},
 ) {
   const played = new Emitter<[seconds: number]>();
   const clock = { worldMinutes: minute, ownMinutes: 0, worldPace: PACE };
@@ -39,16 +40,23 @@ function friendIn(
     player: testCharacter({ level }),
     clock,
     location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
-    controller: { mode: 'interior', scene: { stage: { creatures: { all: [] } } } },
+    controller: { mode, scene: { stage: { creatures: { all: [] } } } },
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => 0 } },
     sceneAnchor: () => [0, 0, 0],
+    body: { pos: [0, 0, 0] },
+    playAt() {},
   });
   const { townFreed, foeDied } = world.events;
   world.homes.keepsScene.answer('holdings', () => false);
   const memory = new FoeMemory(world);
-  const fights = { stage: null, removeAbsentFoes: memory.removeFoes.bind(memory) };
-  const raids = new Raids(world, fights as unknown as Fights, {} as OpenFires, { moreGuards: () => 0 });
+  const fights = { stage: null, removeAbsentFoes: memory.removeFoes.bind(memory), ...others };
+  const raids = new Raids(
+    world,
+    fights as unknown as Fights,
+    { light: () => () => {} } as unknown as OpenFires,
+    { moreGuards: () => 0 },
+  );
   let isFree = false;
   townFreed.on(() => {
     isFree = true;
@@ -165,3 +173,17 @@ test.each([
     expect(later.foes).toEqual([]);
   },
 );
+
+test('after loading, new raiders come only once those of the save are there', () => {
+  const { begins } = raidToday();
+  const { stage } = testFight();
+  const own = { stage, isPeopled: false, findHiddenSpot: () => null, rally: async () => {} };
+  const { played, fights } = friendIn(begins + 1, undefined, 5, { fights: own, mode: 'exterior' });
+  const prepared = vi.spyOn(stage, 'prepare');
+  const comingIf = (isPeopled: boolean) => {
+    Object.assign(fights, { isPeopled });
+    played.emit(2);
+    return prepared.mock.calls.length;
+  };
+  expect([comingIf(false), comingIf(true)]).toEqual([0, 1]);
+});

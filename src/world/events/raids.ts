@@ -156,8 +156,9 @@ export class Raids {
       if (raid) this.#begin(raid);
       else this.#end();
     }
-    const { stage } = this.fights;
-    if (!raid || !stage || this.world.controller.mode !== 'exterior') return;
+    const { stage, isPeopled } = this.fights;
+    // After loading a game or leaving a house, the raiders of the save come first. Others would be too many.
+    if (!raid || !stage || !isPeopled || this.world.controller.mode !== 'exterior') return;
     const raiders = this.#raiders();
     this.#scarePeople(raiders);
     const most = clamp(MIN_RAIDERS + Math.floor(this.world.player.level / 3), MIN_RAIDERS, MAX_RAIDERS);
