@@ -50,10 +50,11 @@ export class PlayerControl implements PositionHolder {
   isHeld = false;
   /** The player asks to run, with the key or the stick, even if they cannot. */
   asksToRun = false;
+  /** Toggled by a key. Saves contain it, as a player may save before stealing up to a foe. */
+  crouches = false;
   /** Toggled by a key. */
   #running = false;
   #stickRuns = false;
-  #crouching = false;
   #fallen: number | null = null;
   /** The setting, without magnification. */
   #fieldOfView = 1.2;
@@ -174,7 +175,7 @@ export class PlayerControl implements PositionHolder {
     const floats = !this.body.grounded && (this.body.levitating || this.body.isPlayerSwimming);
     if (input.pressed('crouch')) {
       if (this.climber.hanging) this.climber.letGo();
-      else if (!floats) this.#crouching = !this.#crouching;
+      else if (!floats) this.crouches = !this.crouches;
     }
     const ahead = this.#running ? Math.max(lean.y, 1) : lean.y;
     const [sin, , cos] = facing(camera.yaw);
@@ -186,7 +187,7 @@ export class PlayerControl implements PositionHolder {
     const runs = this.canRun && (this.asksToRun || this.#running);
     wish.gait = sneaks ? 'sneak' : runs ? 'run' : 'walk';
     // Riders sit upright, whatever they did before. The eyes of a crouching swimmer would be under water.
-    wish.crouch = this.#crouching && this.body.saddle === 0 && !this.body.isPlayerSwimming;
+    wish.crouch = this.crouches && this.body.saddle === 0 && !this.body.isPlayerSwimming;
     wish.jump = input.pressed('jump');
     const floatsBy = (action: 'floatUp' | 'floatDown') => !input.movesPiece && input.held(action);
     wish.rise =
@@ -195,8 +196,8 @@ export class PlayerControl implements PositionHolder {
     wish.yaw = camera.yaw;
     wish.pitch = camera.pitch;
     // Jumping while crouched stands up first.
-    if (wish.jump && this.#crouching && !this.climber.hanging) {
-      this.#crouching = false;
+    if (wish.jump && this.crouches && !this.climber.hanging) {
+      this.crouches = false;
       wish.jump = false;
     }
     if (!this.isHeld) return;

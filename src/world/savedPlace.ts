@@ -16,6 +16,7 @@ export interface SavedPlace {
   readonly pitch: number;
   /** The player hangs from a ledge or clings to a wall. */
   readonly holds?: boolean;
+  readonly crouches?: boolean;
   readonly inside: {
     /** Key of the building. 0 for the dungeon under the place. */
     readonly buildingKey: number;
@@ -42,6 +43,7 @@ export function placeOf(world: Uses<'control' | 'controller' | 'streamer'>): Sav
     yaw: control.camera.yaw,
     pitch: control.camera.pitch,
     ...(control.climber.isHolding ? { holds: true } : {}),
+    ...(control.crouches ? { crouches: true } : {}),
     inside: inner && {
       buildingKey: inner.plan.savedAs,
       position: inner.fromScene(inner.afterLift(feet)),
@@ -63,6 +65,7 @@ export const SAVED_PLACE = v.object({
   yaw: v.optional(v.number(), 0),
   pitch: v.optional(v.number(), 0),
   holds: v.exactOptional(v.boolean()),
+  crouches: v.exactOptional(v.boolean()),
   inside: v.nullable(
     v.object({
       buildingKey: v.optional(v.number(), 0),

@@ -11,7 +11,7 @@ const empty = (key: string): SaveSection => ({ key, moments: {}, write: () => nu
 let saves: WorldSaves | undefined;
 afterEach(() => saves?.end());
 
-it('keeps the last save if the player saves while dying', () => {
+function play() {
   const world = {
     player: testCharacter('Knight'),
     changing: false,
@@ -20,7 +20,12 @@ it('keeps the last save if the player saves while dying', () => {
     living: { section: empty('living') },
     controller: { memorySection: empty('memory'), outsidePosition: [0, 0, 0], inner: null },
     streamer: { pixelAt: () => ({ x: 1, y: 1 }), pixelTranslation: () => [0, 0, 0] },
-    control: { camera: { yaw: 0, pitch: 0 }, sitter: { standingPlace: [0, 0, 0] }, climber: {} },
+    control: {
+      camera: { yaw: 0, pitch: 0 },
+      sitter: { standingPlace: [0, 0, 0] },
+      climber: {},
+      crouches: false,
+    },
     combat: { inBattle: () => false },
     others: { pledged: () => ({ items: [], gold: 0 }) },
     placeName: () => 'The Old Gate',
@@ -28,6 +33,11 @@ it('keeps the last save if the player saves while dying', () => {
     drawn: new Emitter(),
   };
   saves = beginSaves(world as unknown as WorldRuntime, []);
+  return { world, saves };
+}
+
+it('keeps the last save if the player saves while dying', () => {
+  const { world } = play();
   const { health } = world.player;
   const saved = () => {
     const answer = saveGame.slots.read(saveGame.quickSlot());
@@ -37,4 +47,14 @@ it('keeps the last save if the player saves while dying', () => {
   world.player.health = 0;
   expect(saveGame.quickSave().ok).toBe(false);
   expect(saved()).toMatchObject({ health });
+});
+
+it.each([true, false])('a player who crouched in the save (%s) does so after loading', (crouches) => {
+  const { world, saves } = play();
+  world.control.crouches = crouches;
+  saveGame.quickSave();
+  const answer = saveGame.slots.read(saveGame.quickSlot());
+  world.control.crouches = !crouches;
+  if (answer.ok) saves.restore(answer.save);
+  expect(world.control.crouches).toBe(crouches);
 });

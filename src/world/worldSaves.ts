@@ -89,6 +89,7 @@ export function beginSaves(
       write: () => placeOf(world),
       load: (saved) => {
         place = saved;
+        world.control.crouches = saved?.crouches ?? false;
       },
     }),
   ];
