@@ -9,16 +9,26 @@ import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
 import { WildPlaces } from './wildPlaces';
 
-test('the map marks places in the wild that were found, while they exist', () => {
+/** The map marks of a player who has found these places. */
+function marksOf(found: Record<number, string>) {
   const maps = { getRegionIndex: () => 1, getRegion: () => ({ index: 1, name: 'Vale' }) };
   const world = testWorld({ played: new Emitter(), data: { maps: maps as never } });
-  const places = new WildPlaces(world);
-  places.section.load({ [mapIdOf({ x: 5, y: 6 })]: 'shrine' });
-  const marked = () => world.hud.mapMarks.all().flat();
-  expect(marked()).toMatchObject([{ pixel: { x: 5, y: 6 } }]);
+  new WildPlaces(world).section.load(found);
+  return world.hud.mapMarks.all().flat();
+}
+
+test('the map marks places in the wild that were found, while they exist', () => {
+  const found = { [mapIdOf({ x: 5, y: 6 })]: 'shrine' };
+  expect(marksOf(found)).toMatchObject([{ pixel: { x: 5, y: 6 } }]);
   writeModSetting('worldOfCorvelline', 'Enabled', false);
-  expect(marked()).toEqual([]);
+  expect(marksOf(found)).toEqual([]);
   writeModSetting('worldOfCorvelline', 'Enabled', undefined);
+});
+
+test('a dozen ruins of one region can be told apart by their names', () => {
+  const ruins = Array.from({ length: 12 }, (_, at) => [mapIdOf({ x: 5 + at * 3, y: 6 + (at % 4) }), 'ruin']);
+  const names = marksOf(Object.fromEntries(ruins)).map(({ name }) => name);
+  expect(new Set(names).size).toBeGreaterThan(10);
 });
 
 test('the player can pray at a shrine from every side of its statue', () => {

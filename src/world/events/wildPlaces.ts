@@ -31,13 +31,15 @@ const KINDS = [
   ['WOX_Betony_Docks_', 'docks'],
 ] as const;
 type Kind = (typeof KINDS)[number][1];
-const NAMES = 10;
+/** Number of beginnings, and of endings, of names. */
+const NAME_PARTS = 10;
 
 const kindOf = (layoutName: string): Kind | null =>
   KINDS.find(([prefix]) => layoutName.startsWith(prefix))?.[1] ?? null;
 
 function nameOf(kind: Kind, { x, y }: MapPixel): string {
-  const name = t(`wild.name.${Math.floor(hashPoint(x, y, 751) * NAMES)}`);
+  const part = (seed: number) => Math.floor(hashPoint(x, y, seed) * NAME_PARTS);
+  const name = t(`wild.nameStart.${part(751)}`) + t(`wild.nameEnd.${part(752)}`);
   return t(`wild.${kind}`, { name });
 }
 
