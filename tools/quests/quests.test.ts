@@ -305,6 +305,13 @@ it.each([
   expect(nextStep(theft)?.deed).toBe('ask');
 });
 
+it('the hint leads to the stolen book, not to an informant, if the player has met the thief by chance', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const theft = engine.startQuestImmediate(engine.setUp('N0C00Y10', QUESTOR)!);
+  engine.handle({ kind: 'killed', ...theft.ref('_thiefFoe') });
+  expect(nextStep(theft)).toMatchObject({ deed: 'fetch', symbol: '_book' });
+});
+
 it('the journal does not send the player back to somebody who has just denied everything', () => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const heresy = engine.startQuest('C0B00Y01')!;
