@@ -257,7 +257,7 @@ export class OnlineWorld {
     );
     this.#sharedFights = features.add(new SharedFights(world, fights, client));
     this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
-    this.#place = features.add(new StoredPlace(world, fights, client, this.#sharedFights, this.#chests));
+    this.#place = features.add(new StoredPlace(world, client, this.#sharedFights, this.#chests));
     this.#sea = features.add(new SharedSea(world, sailing, client));
     this.#teams = features.add(new ParkedTeams(world, client));
     this.#elbowRoom = new ElbowRoom(world, client, Math.random);

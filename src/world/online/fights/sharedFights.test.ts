@@ -5,15 +5,16 @@ import type { UnknownRecord } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import { createFoe } from '../../../rules/foes/createFoe';
 import type { Body, MessageKind } from '../../../rules/online/messages';
-import { ActionRegistry } from '../../../scenes/actions/actionRegistry';
+import { ActionRegistry, isAtEnd } from '../../../scenes/actions/actionRegistry';
 import { testFight } from '../../../scenes/foes/testFights';
+import type { SceneMode } from '../../../scenes/scene';
 import type { Fights } from '../../fights/fights';
 import { foeStateOf } from './foeState';
 import { SharedFights } from './sharedFights';
 import { outdoorWorld } from './testGames';
 
 /** Ben's game outdoors, with an orc of his own, and two players beside him. */
-function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'exterior') {
+function outdoors(peopled = Promise.resolve(), mode: SceneMode = 'exterior') {
   const fight = testFight(1);
   const own = fight.add(FOE.Orc, 0, 20);
   const peers = new Map(
@@ -38,7 +39,8 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
     },
   } as unknown as RareziSessionClient;
   const world = outdoorWorld([0, 0, 0]);
-  Object.assign(world.controller, { mode, scene: { stage: { registry: new ActionRegistry() } } });
+  const registry = new ActionRegistry();
+  Object.assign(world.controller, { mode, scene: { stage: { registry } } });
   const fights = new SharedFights(world, { stage: fight.stage, peopled } as unknown as Fights, client);
   fights.update(0);
   const says = <Kind extends MessageKind>(from: string, kind: Kind, body: Body<Kind>) =>
@@ -47,7 +49,7 @@ function outdoors(peopled = Promise.resolve(), mode: 'exterior' | 'dungeon' = 'e
     says(from, 'foes', { foes: [{ ...foeStateOf(own, name, [0, 0, 0]), ...more }] });
   const foeNamed = (name: string) => fight.stage.foes.find(({ key }) => key === name);
   const sent = (kind: MessageKind) => send.mock.calls.flatMap(([one, body]) => (one === kind ? [body] : []));
-  return { fight, fights, own, says, sent, sendsFoe, foeNamed };
+  return { fight, fights, own, registry, says, sent, sendsFoe, foeNamed };
 }
 
 /** A scene whose saved foes are there once `load` is called. */
@@ -231,4 +233,12 @@ test("what has come to a player in a friend's dungeon stays, and the friend sees
   // A friend's is shown here, though the dungeon's own foes are the host's.
   says('pest', 'foes', { foes: [foeStateOf(revenant, 'pest/revenant1', [0, 0, 0])] });
   await vi.waitFor(() => expect(fight.stage.foes.map((foe) => foe.key)).toContain('pest/revenant1'));
+});
+
+test('a door that the host has opened while the player was not connected is open, also in a house', async () => {
+  const { registry, says } = outdoors(Promise.resolve(), 'interior');
+  const door = registry.addDoor('house', 'cellar', 0);
+  await new Promise((resolve) => setTimeout(resolve));
+  says('ann', 'world', { foes: [], moved: [{ key: door.key, state: 'end' }], whole: true });
+  expect(isAtEnd(door)).toBe(true);
 });

@@ -16,6 +16,7 @@ import { DROPPED, STORED } from '../../../rules/items/pack';
 import { addEffect, endCalm } from '../../../rules/magic/activeEffects';
 import { EFFECTS } from '../../../rules/magic/effects';
 import { type Body, MAX_FOE_ACTS, MAX_GONE, MAX_LOST_HEALTH } from '../../../rules/online/messages';
+import { isArena } from '../../../scenes/arena/arenaPlan';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { isFriendsFoe } from '../../../scenes/foes/foeOwner';
@@ -185,8 +186,10 @@ export class SharedFights {
       (name) => this.world.combat.friendsFoe.first(name) ?? {},
     );
     this.#puppets = puppets;
-    if (this.#inDungeon)
-      this.#doors = new SharedDoors(this.world.controller.scene.stage.registry, this.client, this.world);
+    const { inner, mode, scene } = this.world.controller;
+    // An arena's cells are opened for each convict separately.
+    if (mode !== 'exterior' && !(inner && isArena(inner.plan)))
+      this.#doors = new SharedDoors(scene.stage.registry, this.client, this.world);
     return puppets;
   }
 
@@ -359,8 +362,8 @@ export class SharedFights {
       this.#leavers = stage.foes.filter(
         (foe) => (vanishes(foe) || foe.stance === 'leaves') && !puppets.has(foe.key),
       );
-    if (!this.#inDungeon || !client.isHost()) return;
-    const moved = all ? (this.#doors?.moved ?? []) : [];
+    if (!this.#doors || !client.isHost()) return;
+    const moved = all ? this.#doors.moved : [];
     // Also sent without foes: other games would create the usual inhabitants otherwise.
     if (all || hosted.length > 0) client.send('world', { foes: hosted, moved, whole: all });
   }
@@ -376,7 +379,7 @@ export class SharedFights {
     return /^pile\d+$/.test(key) ? null : key;
   };
 
-  // --- How a dungeon was left
+  // --- How a dungeon or a house was left
 
   /** Null until all inhabitants are loaded. */
   get kept(): Pick<Body<'keep'>, 'foes' | 'moved'> | null {
@@ -388,16 +391,17 @@ export class SharedFights {
     return { foes, moved: this.#doors?.moved ?? [] };
   }
 
-  /** Restores the stored foes and doors if no host was here. */
-  restore({ foes = [], moved }: Body<'keep'>): void {
+  /** Restores the stored foes and doors if no host was here. Returns false until all inhabitants are loaded. */
+  restore({ foes = [], moved }: Body<'keep'>): boolean {
     const puppets = this.#puppets;
     const stage = this.#stage;
-    if (!puppets || !stage) return;
+    if (!puppets || !stage || !this.#isPeopled) return false;
     this.#doors?.apply(moved);
     this.#take('', foes, true, true);
     puppets.follow(1, this.#corner);
     for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
     puppets.end((foe) => this.#isHosted(foe));
+    return true;
   }
 
   // --- Foes whose minds are with others
@@ -417,7 +421,7 @@ export class SharedFights {
   }
 
   #takeWorld(from: string, { foes, moved, whole }: Body<'world'>): void {
-    if (!this.#inDungeon || this.client.isHost()) return;
+    if (this.client.isHost()) return;
     if (whole) this.#doors?.applyWhole(moved);
     this.#take(from, foes, true, whole);
   }

@@ -5,12 +5,9 @@
 
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Body } from '../../../rules/online/messages';
-import { isArena } from '../../../scenes/arena/arenaPlan';
 import type { Scene } from '../../../scenes/scene';
-import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 import type { SharedChests } from './sharedChests';
-import { SharedDoors } from './sharedDoors';
 import type { SharedFights } from './sharedFights';
 
 /** Milliseconds between two updates, and the delay after a death or a change in a chest. */
@@ -23,15 +20,11 @@ export class StoredPlace {
   #arrivedAt = 0;
   /** The stored state, until it is certainly outdated. */
   #left: Body<'keep'> | null = null;
-  #isPeopled = false;
   #storeAt = 0;
-  /** Doors of a house. Those of a dungeon are part of `SharedFights`. */
-  #doors: SharedDoors | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'controller' | 'data' | 'events' | 'streamer'>,
-    private readonly fights: Fights,
+    private readonly world: Uses<'controller' | 'events'>,
     private readonly client: RareziSessionClient,
     private readonly foes: SharedFights,
     private readonly chests: SharedChests,
@@ -39,7 +32,9 @@ export class StoredPlace {
     this.#undo = [
       world.events.foeDied.on(this.#storeSoon),
       chests.changed.on(this.#storeSoon),
-      client.on('doorsMoved', (from, rows) => this.#doors?.receive(from, rows)),
+      world.controller.leaving.on(() => {
+        if (world.controller.mode !== 'exterior' && !this.#left) this.#store();
+      }),
     ];
   }
 
@@ -59,41 +54,28 @@ export class StoredPlace {
       if (now - this.#arrivedAt > HOST_ANSWER_MS) this.#left = null;
       return;
     }
-    const isDungeon = mode === 'dungeon';
-    const foes = isDungeon ? this.foes.kept : { moved: this.#doors?.moved ?? [] };
-    if (!this.#isPeopled || !foes) return;
     if (this.#left) {
-      if (isDungeon) this.foes.restore(this.#left);
-      this.chests.restore(this.#left.chests);
-      this.#left = null;
-    } else if (now > this.#storeAt) {
-      this.#storeAt = now + STORE_INTERVAL_MS;
-      client.storePlace({ ...foes, chests: this.chests.kept });
-    }
+      if (this.foes.restore(this.#left)) this.#left = null;
+    } else if (now > this.#storeAt && this.#store()) this.#storeAt = now + STORE_INTERVAL_MS;
+  }
+
+  /** Returns false while the inhabitants are loading. */
+  #store(): boolean {
+    const foes = this.foes.kept;
+    if (foes) this.client.storePlace({ ...foes, chests: this.chests.kept });
+    return foes !== null;
   }
 
   #arrive(scene: Scene): void {
     this.#scene = scene;
     this.#arrivedAt = performance.now();
     this.#left = this.client.kept;
-    this.#isPeopled = false;
+    // Guests need it, too: they may be host later.
+    this.chests.restore(this.#left?.chests ?? []);
     this.#storeAt = 0;
-    this.#doors?.end();
-    // An arena's cells are opened for each convict separately.
-    const { inner } = this.world.controller;
-    const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
-    this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client, this.world) : null;
-    const { moved } = this.#left ?? {};
-    // The stored state may be some seconds older than what a player who comes back alone remembers.
-    if (moved && this.client.isHost()) this.#doors?.apply(moved);
-    else if (moved) this.#doors?.applyWhole(moved);
-    void this.fights.peopled.then(() => {
-      this.#isPeopled ||= this.#scene === scene;
-    });
   }
 
   end(): void {
-    this.#doors?.end();
     for (const undo of this.#undo) undo();
   }
 }

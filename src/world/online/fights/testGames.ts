@@ -37,7 +37,7 @@ export const outdoorWorld = (pos: Vec3) =>
     controller: {
       mode: 'exterior',
       changing: false,
-      inner: { toScene: () => [0, 0, 0] },
+      inner: { plan: {}, toScene: () => [0, 0, 0] },
       left: new Emitter(),
     },
     departing: new Emitter(),
