@@ -42,6 +42,8 @@ export interface LootDigest {
   readonly h: number;
   readonly claims: readonly SentOperation[];
   readonly puts: readonly SentOperation[];
+  /** The contents without the open operations. */
+  readonly before: readonly ItemRecord[];
   readonly lootAt: number | null;
 }
 
@@ -109,6 +111,9 @@ export class SharedLoot {
       (one) => one.canon === key && !one.lapsed && !one.refused && sameTerms(one.terms, terms),
     );
     if (!this.isAuthority() && own.length === 0) return null;
+    const before = items.map((item) => ({ ...item }));
+    for (const { claim, put } of own.toReversed())
+      apply(before, claim ? { put: claim } : put ? { claim: put } : {});
     const claims = own.flatMap(({ id, claim }) => (claim ? { id, item: claim } : []));
     const puts = own.flatMap(({ id, claim, put }) => (put && !claim ? { id, item: put } : []));
     return {
@@ -117,6 +122,7 @@ export class SharedLoot {
       h: summaryOf(items),
       claims: claims.slice(-MAX_OPERATIONS),
       puts: puts.slice(-MAX_OPERATIONS),
+      before,
       lootAt: this.#lootAt.get(key) ?? null,
     };
   }

@@ -292,8 +292,9 @@ export class RareziSessionClient extends RoomState {
 
   // --- State
 
+  /** False without a connection: another player may be host by now. */
   isHost(): boolean {
-    return this.id !== '' && this.host === this.id;
+    return this.status === 'open' && this.host === this.id;
   }
 
   reachesPeer(id: string): boolean {

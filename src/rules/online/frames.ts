@@ -12,7 +12,7 @@ import { type PeerLook, readPeerLook } from './looks';
 import type { ChatChannel, Roll } from './talk';
 
 /** Increase it when game and service would no longer understand each other. */
-export const PROTOCOL = 7;
+export const PROTOCOL = 8;
 
 /** Which side is older if the versions differ. The player's text is `account.refusal.<fault>`. */
 export type VersionFault = 'olderGame' | 'newerGame';

@@ -267,12 +267,15 @@ export const MESSAGES = {
     body: v.object({ key, items: v.nullable(items) }),
   },
   chestBusy: { ...byHost, rate: [20, 5], body: v.object({ key, by: id }) },
-  /** What the sender has taken out and put in, until the host settles it. */
+  /**
+   * What the sender has taken out and put in, until the host settles it. `before`: the contents without that, for a host
+   * who does not know them.
+   */
   chestChanged: {
     ...toHost,
     rate: [20, 5],
-    length: 65_536,
-    body: v.object({ key, terms, claims: operations, puts: operations }),
+    length: MAX_LENGTH,
+    body: v.object({ key, terms, claims: operations, puts: operations, before: items }),
   },
   /**
    * Reply to `chestChanged`, with the new contents. All players get it: the next host must neither repeat a change nor

@@ -10,6 +10,8 @@ import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import type { Fights } from '../../fights/fights';
 import { testWorld } from '../../testWorld';
 import { SharedChests } from './sharedChests';
+import type { SharedFights } from './sharedFights';
+import { StoredPlace } from './storedPlace';
 
 const windows = vi.hoisted(() => ({ open: false }));
 vi.mock('../../../ui/parts/windowStack', () => ({ anyWindowOpen: () => windows.open }));
@@ -32,12 +34,16 @@ interface Game {
   take(count?: number): void;
   receive(kind: MessageKind, from: string, body: unknown): void;
   leaves(id: string): void;
+  setConnected(isConnected: boolean): void;
+  update(): void;
 }
 
 /** Players in one place. The first is the host; all have the same chest. `lost` names messages that do not arrive. */
 function place(names: readonly string[], contents: readonly string[]) {
   const games = new Map<string, Game>();
   const lost = new Set<MessageKind>();
+  /** The state of the place at the relay. */
+  let stored: unknown = null;
   for (const id of names) {
     const takers = new Map<MessageKind, (from: string, body: never) => void>();
     const chest = { key: 'chest', owner: 'chests', items: contents.map(makeByName), position: [0, 0, 0] };
@@ -53,12 +59,17 @@ function place(names: readonly string[], contents: readonly string[]) {
       peers,
       peerLeft,
       peerCame: new Emitter(),
-      isHost: () => id === [...games.keys()][0],
+      isHost: () => client.status === 'open' && id === [...games.keys()][0],
+      kept: null as unknown,
+      storePlace: (state: unknown) => {
+        stored = JSON.parse(JSON.stringify(state));
+      },
       on: (kind: MessageKind, take: (from: string, body: never) => void) => {
         takers.set(kind, take);
         return () => {};
       },
       send: (kind: MessageKind, body: unknown, to?: string) => {
+        if (client.status !== 'open') return false;
         if (lost.has(kind)) return true;
         const [host] = games.keys();
         const isToHost = ['chestOpened', 'chestChanged', 'chestClosed'].includes(kind);
@@ -71,7 +82,10 @@ function place(names: readonly string[], contents: readonly string[]) {
     const world = testWorld({
       player,
       clock: { worldMinutes: 0 },
-      controller: { left: new Emitter(), entered: new Emitter() },
+      controller: {
+        ...{ mode: 'dungeon', scene: {} },
+        ...{ left: new Emitter(), leaving: new Emitter(), entered: new Emitter() },
+      },
     });
     const piles = { all: [chest], refresh: () => {} };
     const fights = {
@@ -81,12 +95,20 @@ function place(names: readonly string[], contents: readonly string[]) {
         game.isOpen = true;
       },
     } as unknown as Fights;
+    const chests = new SharedChests(
+      world,
+      fights,
+      client as unknown as RareziSessionClient,
+      ({ key }) => key,
+    );
+    const foes = { kept: { foes: [], moved: [] }, restore: () => true } as unknown as SharedFights;
+    const storedPlace = new StoredPlace(world, client as unknown as RareziSessionClient, foes, chests);
     const game: Game = {
       id,
       chest: chest as unknown as ItemPile,
       items: player.items,
       isOpen: false,
-      chests: new SharedChests(world, fights, client as unknown as RareziSessionClient, ({ key }) => key),
+      chests,
       use: () => {
         const waits = world.loot.guarded.first(game.chest, () => {});
         game.isOpen ||= waits === null;
@@ -102,6 +124,8 @@ function place(names: readonly string[], contents: readonly string[]) {
         });
         Object.assign(fights, { peopled });
         piles.all = [];
+        Object.assign(world.controller, { scene: {} });
+        client.kept = stored;
         world.controller.entered.emit({} as never);
         return () => {
           chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
@@ -122,6 +146,13 @@ function place(names: readonly string[], contents: readonly string[]) {
         peers.delete(other);
         peerLeft.emit({ id: other });
       },
+      setConnected: (isConnected) => {
+        client.status = isConnected ? 'open' : 'reconnecting';
+      },
+      update: () => {
+        chests.update();
+        storedPlace.update();
+      },
     };
     games.set(id, game);
   }
@@ -130,7 +161,7 @@ function place(names: readonly string[], contents: readonly string[]) {
       vi.advanceTimersByTime(200);
       for (const game of games.values()) {
         windows.open = game.isOpen;
-        game.chests.update();
+        game.update();
       }
     }
   };
@@ -207,4 +238,33 @@ test('a chest that a friend has emptied is empty for a player whose dungeon is l
   pass(3);
   await load();
   expect(cid.chest.items).toEqual([]);
+});
+
+test('what a player takes without a connection stays theirs, and is gone for the host afterwards', () => {
+  const { players, pass } = place(['ann', 'ben'], ['Diamond']);
+  const [ann, ben] = players;
+  // What the fallen carry differs between the games until somebody looks.
+  ben.chest.items.splice(0, 1, ...Array.from({ length: 40 }, () => makeByName('Dagger')));
+  ben.setConnected(false);
+  ben.use();
+  ben.take();
+  pass(3);
+  expect(ann.chest.items).toHaveLength(1);
+  ben.setConnected(true);
+  pass(10);
+  const carried = ben.items.reduce((sum, item) => sum + countOf(item), 0);
+  expect([ann.chest.items, ben.chest.items, carried]).toEqual([[], [], 40]);
+});
+
+test('a chest that was half emptied before a guest came is not full again once the guest is host', async () => {
+  const { players, pass, quits } = place(['ann', 'ben'], ['Diamond', 'Ruby']);
+  const [ann, ben] = players;
+  ann.use();
+  ann.take(1);
+  pass(1);
+  await ben.enter('Diamond')();
+  pass(1);
+  quits('ann');
+  ben.use();
+  expect(ben.chest.items.map(({ name }) => name)).toEqual(['Ruby']);
 });

@@ -156,12 +156,11 @@ export class SharedChests {
       return null;
     }
     const { client } = this;
-    // Also records changes if no other player is here: one may come.
-    const isShared = client.status === 'open' && (client.peers.size > 0 || client.isHost());
-    const key = isShared ? this.canonOf(pile) : null;
+    const key = this.canonOf(pile);
     if (key === null) return null;
     const terms = this.#terms;
-    if (client.isHost()) {
+    // Without a connection nobody answers. The host gets the changes later.
+    if (client.isHost() || client.status !== 'open') {
       const by = this.#lockFor(key, client.id);
       if (by !== null) this.#sayBusy(by);
       else this.#begin({ pile, key, terms });
@@ -259,14 +258,16 @@ export class SharedChests {
   }
 
   #sendChanges(key: string): void {
+    // The player is host now.
+    if (this.client.isHost()) this.#loot.expire(key);
     const digest = this.#loot.lootAuthorityDigest(key);
     if (!digest || this.client.isHost()) {
       this.#unsettled.delete(key);
       return;
     }
     this.#unsettled.set(key, performance.now());
-    const { terms, claims, puts } = digest;
-    this.client.send('chestChanged', { key, terms, claims, puts });
+    const { terms, claims, puts, before } = digest;
+    this.client.send('chestChanged', { key, terms, claims, puts, before });
   }
 
   /** Tells the host that the container is closed. The host then tells players nearby. */
@@ -299,10 +300,9 @@ export class SharedChests {
     client.send('chestHolds', { key, items }, to);
   }
 
-  #settle({ key, terms, claims, puts }: Body<'chestChanged'>): void {
-    // This player has just become host: begin with the contents as they are here.
-    const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
-    if (pile) this.#loot.store(key, terms, pile.items);
+  #settle({ key, terms, claims, puts, before }: Body<'chestChanged'>): void {
+    // The sender has opened it without a connection, or under an earlier host.
+    if (!this.#loot.known(key, terms)) this.#loot.store(key, terms, before);
     // Another one may have opened it under the earlier host.
     const opened = this.#opened?.key === key ? this.#opened : null;
     if (opened) this.#findChanges(opened);
