@@ -13,7 +13,7 @@ import { testWorld } from '../testWorld';
 import { BandFolk } from './bandFolk';
 import { HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
-import type { OpenFires } from './openFires';
+import { CAMP_SMOKE, type OpenFires } from './openFires';
 
 function campsAt(worldMinutes: number): HideoutCamps {
   const world = testWorld({ played: new Emitter(), clock: { worldMinutes } });
@@ -60,6 +60,32 @@ it('a camp is cleared when its last bandit is spared, or it could never be', () 
   expect(cleared).not.toHaveBeenCalled();
   spare(last);
   expect(cleared).toHaveBeenCalledOnce();
+});
+
+it('the smoke of a camp rises from its fire', () => {
+  const played = new Emitter<[number]>();
+  const camp = {
+    key: 'wild:5,5',
+    isWhole: true,
+    site: { layoutName: 'WOX_BanditCamp_01' },
+    fires: [[6, 0, 6]],
+    posts: [{ position: [5, 0, 10] }],
+    toScene: (point: unknown) => point,
+  };
+  const world = testWorld({
+    played,
+    clock: { worldMinutes: 0 },
+    body: { pos: [900, 0, 0] },
+    controller: { mode: 'exterior' },
+    streamer: { loaded: new Map([['5,5', { wild: camp }]]) as never },
+    wildsAreHeld: true,
+    data: { maps: { getRegionIndex: () => 1, getClimateIndex: () => 230 } },
+  });
+  const light = vi.fn(() => () => {});
+  const fires = { light } as unknown as OpenFires;
+  new HideoutCamps(world, {} as Fights, {} as LandSites, {} as Supplies, fires);
+  played.emit(2);
+  expect(light).toHaveBeenCalledWith(CAMP_SMOKE, [[6, 0, 6]]);
 });
 
 it('friends see the same names and the same leader in a camp', () => {

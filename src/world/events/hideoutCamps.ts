@@ -286,7 +286,7 @@ export class HideoutCamps {
     for (const { wild } of streamer.loaded.values()) {
       const band = wild?.isWhole ? bandOfCamp(this.world, wild) : null;
       if (!wild || !band || this.bandKeys.looted.has(band.key)) continue;
-      const middle = wild.toScene(wild.posts[0]?.position ?? [0, 0, 0]);
+      const middle = wild.toScene(wild.fires[0] ?? wild.posts[0]?.position ?? [0, 0, 0]);
       const [x, , z] = middle;
       held.add(band.key);
       if (!this.#smoke.has(band.key)) this.#smoke.set(band.key, this.fires.light(CAMP_SMOKE, [middle]));
