@@ -57,7 +57,7 @@ export class QuestSites {
 
   find(query: SiteQuery): QuestSite | null {
     // A quest that is restarted may have been given in another town.
-    const here = query.town === undefined ? this.here() : this.#onPixel(query.town);
+    const here = (query.town === undefined ? null : this.#onPixel(query.town)) ?? this.here();
     if (query.scope === 'local' && query.kind === 'building') {
       return here && this.#building(here, query);
     }
