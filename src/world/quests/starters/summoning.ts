@@ -109,11 +109,12 @@ export class Summoning {
   /** Why a prince has no second quest: each artifact exists only once. Null before the first. */
   #refusal(wish: string): 'summon.running' | 'summon.done' | null {
     const { engine } = this;
-    if (engine.running(wish)) return 'summon.running';
+    const givenUp = [...engine.shelved.values()].find(({ key }) => key === wish);
     const isPaid =
-      engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish) ||
-      [...engine.shelved.values()].some((quest) => quest.isPaid && quest.key === wish);
-    return isPaid ? 'summon.done' : null;
+      givenUp?.isPaid || engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish);
+    if (isPaid) return 'summon.done';
+    // The journal still offers one that was given up, without a new price.
+    return givenUp || engine.running(wish) ? 'summon.running' : null;
   }
 
   #questFor(wish: string): Quest | null {
