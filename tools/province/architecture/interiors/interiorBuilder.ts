@@ -20,8 +20,10 @@ import { type Lamp, type ModelStore, Stage } from '../stage';
 import { FURNITURE, type Furniture, SEATS } from './furniture';
 
 const WALL = 0.3;
-/** From the foot of a chandelier to the end of its painted chain. */
-const CHANDELIER_HEIGHT_M = 0.85;
+/** From the foot of a hanging lamp to the end of its painted chain or ring. */
+const LAMP_HEIGHT_M: Partial<Record<Lamp, number>> = { chandelier: 0.85, lantern: 0.3 };
+/** Lanterns below this height stand on something. */
+const HANGS_FROM_M = 1.5;
 /** Yaw that faces into the room, for each wall. */
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
 
@@ -154,13 +156,14 @@ export class InteriorBuilder {
   lamp(room: Room, name: Lamp, x: number, z: number, height = 0): void {
     const y = room.floor + height;
     this.stage.lamp(name, [x, y, z]);
-    if (name !== 'chandelier') return;
-    const rest = ceilingAt(room, x, z) - y - CHANDELIER_HEIGHT_M;
+    const tall = LAMP_HEIGHT_M[name];
+    if (tall === undefined || height < HANGS_FROM_M) return;
+    const rest = ceilingAt(room, x, z) - y - tall;
     if (rest < 0.05) return;
     const rod = this.store.named(`rod ${rest.toFixed(1)}`, (b) =>
       drawBox(b, 'iron', [-0.015, 0, -0.015], [0.015, rest, 0.015], { hidden: ['top', 'bottom'] }),
     );
-    this.stage.model(rod, [x, y + CHANDELIER_HEIGHT_M, z]);
+    this.stage.model(rod, [x, y + tall, z]);
   }
 
   finish(): ScenePart {
