@@ -19,6 +19,8 @@ export interface Landing {
   readonly yaw: number;
   /** Exactly there if there is room, as for saves. Otherwise on free ground nearby. */
   readonly exactly?: boolean;
+  /** Before the camp, ruin or docks of the map pixel, if it has any. */
+  readonly beforeSite?: boolean;
 }
 
 export interface Destination {
@@ -58,10 +60,10 @@ export function movedTo(
   return nearest && away(nearest) > 0 && away(nearest) <= MAX_MOVED_PIXELS ? nearest : null;
 }
 
-/** Outside a town's southernmost gate, facing it. Without a gate: south of the town. */
+/** Outside a town's southernmost gate, facing it. Without a gate: south of the town, or of what is there in the wild. */
 export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
   const town = townOn(data, pixel);
-  if (!town) return inMiddle(pixel);
+  if (!town) return { ...inMiddle(pixel), beforeSite: true };
   const gate = southernGate(town);
   if (gate) return { pixel, outside: [gate[0], 0, gate[1] - GATE_DISTANCE_M], yaw: 0 };
   return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - TOWN_DISTANCE_M], yaw: 0 };

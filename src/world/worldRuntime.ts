@@ -338,7 +338,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Waits only for the ground. False if `mayFail` and loading has failed several times. */
-  async #landOn({ pixel, outside, yaw, exactly = false }: Landing, mayFail = false): Promise<boolean> {
+  async #landOn(there: Landing, mayFail = false): Promise<boolean> {
+    const { pixel, outside, yaw, exactly = false, beforeSite = false } = there;
     const { streamer, controller } = this;
     const at = this.#beginLoading(pixel, outside);
     if (this.#frame === 0) this.#schedule();
@@ -346,7 +347,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       () => streamer.isReadyAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
     );
     if (!streamer.isReadyAt(at[0], at[2])) return false;
-    controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(at[0], at[2]), yaw });
+    const site = beforeSite ? streamer.at(pixel.x, pixel.y)?.wild : null;
+    const [x, , z] = site?.arrival ?? at;
+    controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(x, z), yaw });
     return true;
   }
 

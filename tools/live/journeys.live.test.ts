@@ -4,7 +4,9 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { MapsFile } from '../../src/assets/classic/mapsFile';
+import type { MapPixel } from '../../src/core/units';
 import type { WorldData } from '../../src/scenes/worldData';
+import { beforeTown } from '../../src/world/landings';
 import { wayOverLand } from '../../src/world/travel/overland';
 import { townsOf, tripsBetween } from '../../src/world/trials/journeyTrial';
 import { App, value } from '../drive/app';
@@ -42,4 +44,23 @@ test('a journey ends although another window covers the game, and browsers reque
     const { x, y } = hands.world.streamer.current;
     hands.world.moveTo({ pixel: { x: x + 12, y }, outside: [400, 0, 400], yaw: 0 }).then(() => 'arrived')`;
   expect(await value(window.page, travel)).toBe('arrived');
+}, 300_000);
+
+test('travellers to a ruin in the wild arrive in front of it', async () => {
+  app = await App.start({ play: true, dataFolder, query: 'hands&place=WOX_Ruins' });
+  const window = await app.window('game');
+  await app.loaded(window, 200);
+  const pixel = await value<MapPixel>(window.page, 'hands.world.streamer.current');
+  const landing = beforeTown({ maps: { placeOn: () => null } } as unknown as WorldData, pixel);
+  const travel = `
+    hands.world.moveTo(${JSON.stringify(landing)}).then(() => {
+      const { streamer, body } = hands.world;
+      const ruin = streamer.at(${pixel.x}, ${pixel.y}).wild;
+      const [x, , z] = ruin.toScene(ruin.middle);
+      return [x - body.pos[0], z - body.pos[2]];
+    })`;
+  const [east = 0, north = 0] = await value<number[]>(window.page, travel);
+  expect(Math.abs(east)).toBeLessThan(10);
+  expect(north).toBeGreaterThan(50);
+  expect(north).toBeLessThan(90);
 }, 300_000);

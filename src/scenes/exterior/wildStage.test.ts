@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { SIGHT_RADIUS } from '../../combat/foes/enemySenses';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
@@ -105,6 +106,14 @@ test.each([
     expect(collider.raycast([x, y + 0.8, z], [0, 1, 0], 20)).toBe(Infinity);
   }
   for (const [x, y, z] of foes) expect(collider.sphereOverlaps([x, y + 0.8, z], 0.4)).toEqual([]);
+});
+
+test('nobody in a fort sees travellers arrive, and they face it', () => {
+  const { site, postsOf } = standing('WOX_BanditFort_02');
+  const [x, , z] = site.arrival!;
+  const away = postsOf('foe').map((foe) => Math.hypot(foe[0] - x, foe[2] - z));
+  expect(Math.min(...away)).toBeGreaterThan(SIGHT_RADIUS);
+  expect(postsOf('foe').every((foe) => foe[2] > z)).toBe(true);
 });
 
 test('a camp shows its chests, but not the heaps that its people carry', () => {

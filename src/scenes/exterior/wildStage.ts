@@ -64,6 +64,9 @@ const MAX_CLIMB_M = 2.5;
 /** Metres above a spot in which the upper side of a solid object is searched. */
 const THICKEST_M = 20;
 
+/** Metres south of a site at which travellers arrive: its people do not see them yet. */
+const ARRIVAL_M = 50;
+
 /** Prefix of the keys of all sites, and of the foes that live there. */
 export const WILD_KEY = 'wild:';
 
@@ -351,6 +354,13 @@ export class WildStage implements PositionHolder {
     const { west, east, south, north } = groundIn(this.site.layoutName);
     const [x, z] = [(west + east) / 2, (south + north) / 2];
     return [x, this.groundAt(x, z), z];
+  }
+
+  /** Scene position at which travellers arrive, facing north. Null for rocks, which are all around. */
+  get arrival(): Vec3 | null {
+    if (this.site.drapes) return null;
+    const { west, east, south } = groundIn(this.site.layoutName);
+    return this.toScene([(west + east) / 2, 0, south - ARRIVAL_M]);
   }
 
   toScene([x, y, z]: Vec3): MutableVec3 {
