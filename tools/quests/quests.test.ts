@@ -12,7 +12,7 @@ import type { QuestRef, SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
-import { questRumour } from '../../src/quests/talk/topics';
+import { answerTopic, questRumour, questTopics } from '../../src/quests/talk/topics';
 import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
@@ -297,12 +297,16 @@ describe('the lost piece', () => {
 it.each([
   ['A0C00Y08', '_questgiver'],
   ['C0C00Y12', '_qgiver'],
+  ['L0B50Y11', '_questgiver'],
   ['N0C00Y10', '_informant'],
-])('%s: the hint names no hiding place before the player has asked around', (key, adviser) => {
-  const engine = new QuestEngine(completeHost(new TestGame()), library);
-  const theft = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
-  engine.clickPerson(theft.getPerson(adviser)!.npc);
-  expect(nextStep(theft)?.deed).toBe('ask');
+])('%s: the hint names a hiding place only after people have told the player of it', (key, adviser) => {
+  const engine = new QuestEngine(completeHost(new TestGame(1, 20)), library);
+  const search = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
+  engine.clickPerson(search.getPerson(adviser)!.npc);
+  expect(nextStep(search)?.deed).toBe('ask');
+  for (let asked = 0; asked < 40; asked++)
+    for (const topic of questTopics(engine)) answerTopic(engine, topic);
+  expect(nextStep(search)?.site?.siteType).toBe('Building');
 });
 
 it('the hint leads to the stolen book, not to an informant, if the player has met the thief by chance', () => {
