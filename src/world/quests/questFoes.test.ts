@@ -47,6 +47,26 @@ test('at sea, of all people only pirates reach the player', () => {
   expect(comers).toEqual([false, true, true]);
 });
 
+test('pirates who raid a voyage come on deck, not on the quay beside her', async () => {
+  const quays = [
+    [
+      [-60, 0, -60],
+      [-4, 0.3, 60],
+    ],
+    [
+      [4, 0, -60],
+      [60, 0.3, 60],
+    ],
+  ] as const;
+  const { stage } = testFight(1, quays);
+  const { foes, sea } = foesOf('VUR_SHIP_SMALLRAID', 1, stage, new FloatingOrigin(), 'exterior', null);
+  sea.afloat.answer('voyage', () => true);
+  for (let pirate = 0; pirate < 8; pirate++) foes.answers.spawnFoes({ ...ORDERS, kind: FOE.Rogue }, 1);
+  await new Promise((done) => setTimeout(done));
+  expect(stage.foes.length).toBeGreaterThan(4);
+  expect(stage.foes.filter(({ feet: [x] }) => Math.abs(x) > 4)).toEqual([]);
+});
+
 test.each([
   { kind: 'a thief', id: FOE.Thief, surface: 9, comes: false },
   { kind: 'a dreugh', id: FOE.Dreugh, surface: 9, comes: true },
@@ -95,6 +115,10 @@ function foesOf(
     controller: { mode, scene: { stage: stage ? { collider: stage.stage.collider } : {} } },
     body: { pos: [0, 0, 0] },
     origin,
+    streamer: { current: { x: 0, y: 0 } },
+    // A harbour with one ship.
+    townOn: () =>
+      ({ groups: [{ each: () => [{ what: { kind: 'start' }, position: [0, 0, 0], yaw: 0 }] }] }) as never,
   });
   const state = { isInArena: false };
   world.combat.alone.answer('arena', () => state.isInArena);

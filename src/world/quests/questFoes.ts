@@ -23,6 +23,7 @@ import type { Foe, FoeEntry } from '../../scenes/foes/foe';
 import { friendsFoeKey, readFriendsFoe } from '../../scenes/foes/foeOwner';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
+import { decksIn } from '../towns/holdings';
 import type { Uses } from '../uses';
 import type { Spot } from './questPeople';
 import { PIRATE_RAIDS } from './starters/voyages';
@@ -31,6 +32,8 @@ const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
 const CLOSE_M = [2.2, 6] as const;
 /** Metres between two foes on a deck. */
 const ELBOW_ROOM_M = 0.8;
+/** A quay is farther below or above the deck of a ship. */
+const DECK_STEP_M = 0.15;
 
 /** Metres that a foe's floor may be higher or lower than the player's. */
 const MAX_STEP_M = 1.8;
@@ -86,7 +89,16 @@ export class QuestFoes {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'combat' | 'controller' | 'events' | 'origin' | 'played' | 'player' | 'sea'
+      | 'body'
+      | 'combat'
+      | 'controller'
+      | 'events'
+      | 'origin'
+      | 'played'
+      | 'player'
+      | 'sea'
+      | 'streamer'
+      | 'townOn'
     >,
     private readonly fights: Fights,
     private readonly sailing: Pick<Sailing, 'raidSpots'>,
@@ -261,8 +273,8 @@ export class QuestFoes {
     const isOutdoors = this.world.controller.mode === 'exterior';
     if (haunt && (!isOutdoors || this.world.player.level < haunt.level)) return false;
     const { collider } = this.world.controller.scene.stage;
-    const deck = this.sailing.raidSpots();
-    if (deck && deck.length > 0) {
+    const deck = this.sailing.raidSpots() ?? this.#harbourDeck();
+    if (deck.length > 0) {
       const { pos } = this.world.body;
       const free = deck.filter((place) => !this.#isTaken(place));
       // The quest tries again later, when there is room for all.
@@ -292,6 +304,15 @@ export class QuestFoes {
       return { at: position, yaw };
     });
     return true;
+  }
+
+  /** Places around the player on the ship of an interrupted voyage. She lies at a quay. */
+  #harbourDeck(): readonly Vec3[] {
+    const { sea, streamer } = this.world;
+    if (!sea.afloat.first()) return [];
+    const decks = decksIn(this.world, streamer.current);
+    const around = [...this.#groundAround(CLOSE_M[0], SPAWN_FAR, false)].map(({ position }) => position);
+    return around.filter(([, floor]) => decks.some(([, deck]) => Math.abs(floor - deck) < DECK_STEP_M));
   }
 
   /** Whether a living foe stands at this place on deck, or will stand there once it is loaded. */
