@@ -1,8 +1,10 @@
 /** The player at the helm: input becomes oars, sails and rudder, and the body stays at the helm. */
 
+import * as v from 'valibot';
 import { audio } from '../../audio/audio';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
+import { type Value, within } from '../../core/schema';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { comeSailAwayActions as BOAT, type BoatOrder } from '../../life/sea/comeSailAwayActions';
 import { speedLeft } from '../../life/sea/condition';
@@ -56,6 +58,10 @@ const MIN_SOUND_SPEED = 0.8;
 /** Average seconds between creaks of her timbers. */
 const CREAK_INTERVAL_S = 9;
 const WAKE = 'wake';
+
+/** Speed in m/s, and which sails are ordered. */
+export const UNDER_WAY = v.object({ speed: within(-50, 50), square: v.boolean(), headsail: v.boolean() });
+type UnderWay = Value<typeof UNDER_WAY>;
 
 export class Helm implements BodyGuide {
   /** True after loading a save aboard, until the boat is in the scene: the body does not move meanwhile. */
@@ -129,6 +135,11 @@ export class Helm implements BodyGuide {
     ];
   }
 
+  /** The state of the steered boat, for saves. Other boats lie at anchor. */
+  get underWay(): UnderWay {
+    return { speed: this.#boat?.motion.speed ?? 0, ...this.canvas.ordered };
+  }
+
   /** The boat that the player steers. */
   get boat(): Boat | null {
     return this.#boat;
@@ -138,7 +149,8 @@ export class Helm implements BodyGuide {
     return this.#wish;
   }
 
-  take(boat: Boat): void {
+  /** `sailsOn`: the boat was under way when the game was saved. */
+  take(boat: Boat, sailsOn?: UnderWay): void {
     if (boat === this.#boat) {
       this.leave();
       return;
@@ -153,7 +165,11 @@ export class Helm implements BodyGuide {
     this.#free[1] = boat.z;
     this.#quickness = readSetting('Naval', 'Handling') === 'responsive' ? QUICKER : 1;
     this.#readSettings();
-    this.canvas.begin();
+    this.canvas.begin(sailsOn);
+    if (sailsOn) {
+      const { speed, square, headsail } = sailsOn;
+      Object.assign(boat.motion, { speed, set: Number(square), headsail: Number(headsail) });
+    }
     this.#own = this.#carried(boat.hull);
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);

@@ -26,6 +26,11 @@ const [MIN_DRIVE, IDLE_MESSAGE_S] = [0.06, 2.5];
 /** Radians per second. */
 const TRIM_SPEED = 0.6;
 
+interface OrderedSails {
+  readonly square: boolean;
+  readonly headsail: boolean;
+}
+
 export class SailOrders {
   /** Whether square sails are ordered. The crew may still stow them for a while. */
   #square = false;
@@ -37,10 +42,15 @@ export class SailOrders {
     private readonly wind: Wind,
   ) {}
 
-  /** Resets the orders when the player takes a helm. */
-  begin(): void {
-    this.#square = false;
-    Object.assign(this.wish, { headsail: false, trim: null, sheet: null });
+  /** Sets the orders when the player takes a helm. */
+  begin({ square, headsail }: OrderedSails = { square: false, headsail: false }): void {
+    this.#square = square;
+    Object.assign(this.wish, { headsail, trim: null, sheet: null });
+  }
+
+  /** The ordered sails, for saves. */
+  get ordered(): OrderedSails {
+    return { square: this.#square, headsail: this.wish.headsail };
   }
 
   /** Whether any sail is ordered. */

@@ -35,7 +35,7 @@ import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
 import { askForWages, moorExpected, returnHired } from './harbour/shipyard';
-import { Helm } from './helm';
+import { Helm, UNDER_WAY } from './helm';
 import { HelmPanel } from './helmPanel';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
@@ -56,12 +56,19 @@ import { ShoreParty } from './shoreParty';
 interface Aboard {
   readonly uid: number;
   readonly at: Vec3 | null;
+  readonly underWay?: Helm['underWay'];
 }
 
 const DECK = within(-100, 100);
 const SAVED = savedForm('boats', {
   boats: list(SAVED_BOAT, MAX_BOATS),
-  aboard: v.nullable(v.object({ uid: v.number(), at: v.nullable(v.tuple([DECK, DECK, DECK])) })),
+  aboard: v.nullable(
+    v.object({
+      uid: v.number(),
+      at: v.nullable(v.tuple([DECK, DECK, DECK])),
+      underWay: v.exactOptional(UNDER_WAY),
+    }),
+  ),
   crates: list(SAVED_CRATE, 100),
   convoy: v.nullable(v.object({ port: v.number(), ships: list(text(60), SEA_SHIPS.length) })),
 });
@@ -538,7 +545,8 @@ export class Sailing {
   #aboard(): Aboard | null {
     if (this.#returning) return this.#returning;
     const { fleet, world } = this;
-    if (this.helm.boat) return { uid: this.helm.boat.uid, at: null };
+    const { boat: steered, underWay } = this.helm;
+    if (steered) return { uid: steered.uid, at: null, underWay };
     const boat = fleet.underfoot();
     // Decks of other players' boats are unknown when the save is loaded: `SharedSea` has them.
     if (!boat || !(fleet.boats.includes(boat) || this.ships.shipOf(boat))) return null;
@@ -546,7 +554,7 @@ export class Sailing {
   }
 
   /** Returns the player to their boat once she is in the scene. Until then their body does not move. */
-  #goBackAboard({ uid, at }: Aboard, seconds: number): void {
+  #goBackAboard({ uid, at, underWay }: Aboard, seconds: number): void {
     const { fleet, helm, world } = this;
     const boat = fleet.byUid(uid);
     this.#waited += seconds;
@@ -566,7 +574,7 @@ export class Sailing {
       void this.fights.peopled.then(() => {
         this.#isRestoring = false;
       });
-    } else helm.take(boat);
+    } else helm.take(boat, underWay);
     world.control.camera.yaw = yaw;
     world.control.camera.pitch = pitch;
   }

@@ -61,6 +61,8 @@ export const SAVED_SHIP = v.object({
   flag: v.optional(v.picklist(['', ...CROWNS.map(({ name }) => name)]), ''),
   bound: v.optional(text(60), ''),
   heading: v.exactOptional(v.number()),
+  /** In m/s. */
+  speed: v.optional(v.number(), 0),
   provokedAt: v.nullable(moment('minutes')),
   mood: v.optional(v.picklist(MOODS), 'free'),
   waylays: flag(),
@@ -84,6 +86,7 @@ export const writeShip = ({
   flag,
   bound,
   heading,
+  speed: boat.motion.speed,
   provokedAt,
   mood,
   waylays,
@@ -91,10 +94,13 @@ export const writeShip = ({
 });
 
 export function shipOf(
-  { boat, name, flag, bound, hitBy, ...rest }: Value<typeof SAVED_SHIP>,
+  { boat: saved, name, flag, bound, speed, hitBy, ...rest }: Value<typeof SAVED_SHIP>,
   own: readonly Boat[],
 ): SeaShip {
   const record = SEA_SHIPS.find((ship) => ship.name === name)!;
   const lastHitBy = own.find(({ uid }) => uid === hitBy) ?? null;
-  return { ...meetShip(boatOf(boat), record, flag, bound), ...rest, lastHitBy };
+  const boat = boatOf(saved);
+  const set = Number(speed > 0);
+  Object.assign(boat.motion, { speed, set, headsail: set });
+  return { ...meetShip(boat, record, flag, bound), ...rest, lastHitBy };
 }
