@@ -52,8 +52,8 @@ export function sexOf(declared: Declaration, tables: QuestTables): Sex {
 }
 
 /**
- * Compares each pronoun with the last name before it, separately in narration and in speech. `%g` must come after a
- * name, as it would mean the quest's giver otherwise.
+ * Compares each pronoun with the last name before it, separately in narration and in speech. `%g` means the last name
+ * of both, and the quest's giver if there is none: in '"_lady_ is gone," says _lord_. "Find %g2!"' it means the lord.
  */
 export function findWrongPronouns(
   { messages, resources }: QuestDefinition,
@@ -64,9 +64,10 @@ export function findWrongPronouns(
   for (const [message, variants] of messages) {
     for (const variant of variants) {
       const text = variant.map((line) => line.text.trim()).join('\n');
-      let named = false;
       let isSpeech = false;
       const last = new Map<boolean, Declaration | undefined>();
+      const lastName = new Map<boolean, Declaration>();
+      let meant: Declaration | undefined;
       const fault = (why: string, at: number) =>
         found.push({
           message,
@@ -80,11 +81,13 @@ export function findWrongPronouns(
         else if (run) {
           const resource = namedIn(run, find)?.resource;
           if (resource?.kind !== 'Person' && (resource?.kind !== 'Foe' || prefix !== '=')) continue;
-          named = true;
-          if (prefix.length === 1) last.set(isSpeech, resource);
+          meant = resource;
+          if (prefix.length > 1) continue;
+          last.set(isSpeech, resource);
+          lastName.set(isSpeech, resource);
         } else if (code && PRONOUN.test(code)) {
-          if (!named) fault(`%${code} comes before any name`, index);
-          named = true;
+          if (!meant) fault(`%${code} comes before any name`, index);
+          else if (meant !== lastName.get(isSpeech)) fault(`%${code} means ${meant.symbol}`, index);
         } else if (other || (code && NAMES.test(code))) {
           // Some people have no other name: the Acolyte.
           const own = `the_${other}`.toLowerCase();

@@ -61,6 +61,7 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['write "the %t"', '%pcf, ', '%t says that '],
   ['%di cannot begin a sentence', 'days.', 'days. %di of here.'],
   ['%g comes before any name', '%pcf', '%g'],
+  ['%G means _friend', '_friend_ waits', 'says _friend_. "%G waits'],
   ['"she" may mean _friend, a man or a woman', '_friend_ waits', '_friend_ says that she waits'],
   ['names nothing', '__house_', '__hosue_'],
   ['asks a clock', '=time_', '_time_'],
