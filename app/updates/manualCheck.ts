@@ -54,11 +54,12 @@ async function checkUpdater(shell: ShellParts, sides: UpdateSides): Promise<void
     return;
   }
   // If the updater cannot install the release, the player can download it.
-  if (check) await tellBox(shell, updaterBox(check.version, shell.runtime.facts.appVersion, sides));
+  if (check) await tellBox(shell, updaterBox(check.version, sides));
   else await checkReleases(shell, sides);
 }
 
-function updaterBox(version: string | null, have: string, { notes }: UpdateSides): MessageBox {
+function updaterBox(version: string | null, { notes, game }: UpdateSides): MessageBox {
+  const have = game.version;
   if (version !== null && version === notes.ready?.version) return UPDATE_BOXES.installerReady(version);
   return version !== null && isNewerRelease(have, `app-v${version}`)
     ? UPDATE_BOXES.installerDownloading(version, have)
@@ -66,13 +67,13 @@ function updaterBox(version: string | null, have: string, { notes }: UpdateSides
 }
 
 async function checkReleases(shell: ShellParts, sides: UpdateSides): Promise<void> {
-  const { runtime } = shell;
-  const have = runtime.facts.appVersion;
+  // The version that the launcher and the game show. The application itself may be older.
+  const have = sides.game.version;
   const release = await sides.releases.latest();
   const version = release && versionOfTag(release.tag);
   if (!release) await tellBox(shell, unreachable(sides));
   else if (!version || !isNewerRelease(have, release.tag)) await tellBox(shell, UPDATE_BOXES.current(have));
   else if (goesAhead(await tellBox(shell, UPDATE_BOXES.byHand(version, have)))) {
-    runtime.openAddress(release.download);
+    shell.runtime.openAddress(release.download);
   }
 }

@@ -256,6 +256,11 @@ test('a release that needs a new application is only announced; a later one with
   choose('Restart');
   expect(menu()).toEqual(['Check for Updates...', 'Check for Updates Automatically']);
   expect(game.sent.at(-1)).toEqual({ updateLine: { version: '0.5.0', manual: false } });
+
+  server.releases.push(releaseOf('0.6.0', 'c'.repeat(64)));
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes.at(-1)?.message).toBe('Version 0.6.0 is out'));
+  expect(runtime.boxes.at(-1)?.detail).toContain('You have v0.5.0.');
 });
 
 test('a release during the game is reported once, within an hour', async () => {
