@@ -2,6 +2,7 @@
 
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
+import { numberText } from '../../text/textManager';
 import { vars } from './vars';
 
 const FILLS = {
@@ -23,7 +24,7 @@ export function Bar(props: {
     <div
       class="bar"
       role="img"
-      aria-label={`${props.label} ${Math.round(props.value * 10) / 10} / ${props.max}`}
+      aria-label={`${props.label} ${numberText(Math.round(props.value * 10) / 10)} / ${numberText(props.max)}`}
       style={vars({ '--fill': FILLS[props.kind ?? 'plain'] })}
     >
       <i style={{ transform: `scaleX(${share})` }} />
