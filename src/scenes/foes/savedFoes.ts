@@ -13,6 +13,7 @@ import { makeArrows } from '../../rules/items/makeItem';
 import { DROPPED } from '../../rules/items/pack';
 import { loadItems, savedItem, savedItems } from '../../rules/items/readItem';
 import { savedSpell } from '../../rules/magic/spellRecord';
+import { WILD_KEY } from '../exterior/wildStage';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { OWNERS } from './foeOwner';
@@ -205,7 +206,10 @@ export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3
   for (const { items, at, ...wishes } of piles) {
     // Older saves allow storing in strangers' chests, which are refilled after some days.
     const noStore = wishes.noStore || wishes.owner === HOUSEHOLD;
-    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { ...wishes, noStore });
+    // In older saves, the heaps of a ruin have no sprite: the ruin itself showed them.
+    const isInRuin = wishes.label === null && wishes.owner.startsWith(WILD_KEY);
+    const record = wishes.record ?? (isInRuin ? HEAP_RECORD : null);
+    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { ...wishes, record, noStore });
   }
 }
 

@@ -4,7 +4,8 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, STORED } from '../../rules/items/pack';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { IN_CHESTS } from '../../scenes/foes/itemPiles';
+import { HEAP_RECORD, IN_CHESTS } from '../../scenes/foes/itemPiles';
+import { loadPiles, writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
 import { Quests } from '../subjects/quests';
@@ -26,6 +27,16 @@ const worldAt = (ownMinutes: number) =>
   });
 const world = worldAt(100);
 const NEVER = new Promise<void>(() => {});
+
+it('heaps in ruins are visible after loading an older save, and chests belong to the ruin', () => {
+  const { stage } = testFight();
+  const heap = { owner: 'wild:5,5', record: null };
+  stage.piles.seedPile([makeByName('Torch')], [0, 0, 0], heap);
+  stage.piles.seedPile([makeByName('Candle')], [0, 0, 2], { ...heap, label: 'Chest' });
+  const later = testFight().stage;
+  loadPiles(later, writeFoes(stage, [0, 0, 0], 0), [0, 0, 0]);
+  expect([...later.piles.all].map(({ record }) => record)).toEqual([HEAP_RECORD, null]);
+});
 
 it.each([
   ['a known rat has come back', true],
