@@ -231,6 +231,8 @@ export interface Entity {
   lastSpell?: string;
   /** The left hand strikes. */
   leadsLeft?: boolean;
+  /** The player's weapon is drawn. */
+  isArmed?: boolean;
   items: ItemRecord[];
   wagonItems?: ItemRecord[];
   /** Left for repair. */

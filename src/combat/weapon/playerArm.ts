@@ -111,12 +111,19 @@ export class PlayerArm {
   toggle(): void {
     this.#togglesNext = this.busy;
     if (this.busy) return;
-    this.#turnTo(this.phase === 'sheathed' ? 'ready' : 'sheathed');
+    this.character().isArmed = !this.drawn;
+    this.resume();
   }
 
   sheathe(): void {
     this.#togglesNext = false;
-    this.#turnTo('sheathed');
+    this.character().isArmed = false;
+    this.resume();
+  }
+
+  /** The weapon is drawn or sheathed as the character has it, also after loading. */
+  resume(): void {
+    this.#turnTo(this.character().isArmed ? 'ready' : 'sheathed');
   }
 
   /** Starts the casting gesture; false if the hand is busy. */

@@ -52,6 +52,21 @@ it('strikes once per press with a delay; a press during a blow starts the next o
   expect([deeds.length, arm.phase]).toEqual([6, 'sheathed']);
 });
 
+it('a weapon that was drawn when the game was saved is drawn after loading', () => {
+  let entity = armed('Broadsword');
+  const arm = new PlayerArm(() => entity);
+  const loaded = () => {
+    const saved = writeCharacter(entity);
+    arm.toggle();
+    entity = loadCharacter(saved)!;
+    arm.resume();
+    return arm.drawn;
+  };
+  const before = loaded();
+  arm.toggle();
+  expect([before, loaded()]).toEqual([false, true]);
+});
+
 it('a weapon that is raised slowly ends at the same height, and a slow blow is completed', () => {
   const entity = armed('Broadsword');
   const view = { aspect: 1.6, bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 0 };

@@ -189,6 +189,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   spells: list(savedSpell, 500),
   lastSpell: v.string(),
   leadsLeft: v.boolean(),
+  isArmed: v.boolean(),
   items: savedItems(2000),
   wagonItems: savedItems(2000),
   atSmiths: savedItems(2000),

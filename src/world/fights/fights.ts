@@ -366,6 +366,7 @@ export class Fights implements FightHost, OwnFight {
     load: (scenes) => {
       this.#memory.load(scenes);
       this.#down = false;
+      this.weapon.arm.resume();
     },
   });
 
