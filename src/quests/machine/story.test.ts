@@ -136,6 +136,14 @@ _paid_ task:
   expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe(rumour);
 });
 
+it('people speak of the end of a quest that has paid, even if it still runs', () => {
+  const { engine, kill } = start(
+    'place foe _beast_ at _house_\n\n_dead_ task:\nkilled 1 _beast_\ngive pc nothing\n',
+  );
+  kill();
+  expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('1007');
+});
+
 it.each([
   ['lives on in rumours if the player did not kill it', '', '1005', '1006', '1009'],
   ['is dead in rumours, whether or not the player comes back in time', 'k', '1007', '1007', '1008'],

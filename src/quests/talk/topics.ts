@@ -81,7 +81,7 @@ const [RUMOURS_DURING, RUMOURS_AFTER] = [1005, 1007];
  * for it.
  */
 function rumourMessages(quest: Quest): readonly number[] {
-  const told = onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
+  const told = isSettled(quest) || onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
   const news = quest.rumours.size > 0 ? quest.rumours : [told];
   const own = quest.definition.resources.flatMap(({ symbol, rumors }) =>
     isGone(quest, symbol) ? [] : rumors,
