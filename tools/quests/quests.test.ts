@@ -310,6 +310,14 @@ it.each([
   expect(nextStep(search)?.site?.siteType).toBe('Building');
 });
 
+it('the giver answers a player who brings the true letter before the forged one is in its place', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const swap = engine.startQuestImmediate(engine.setUp('A0C00Y00', QUESTOR)!);
+  const letters = ['_letter3a', '_letter4a', '_letter5', '_letter6'];
+  engine.pickUp(swap.ref(letters.find((letter) => swap.getItem(letter)?.at)!));
+  expect(engine.clickPerson(QUESTOR.npc)).toBe(true);
+});
+
 it('the hint leads to the stolen book, not to an informant, if the player has met the thief by chance', () => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const theft = engine.startQuestImmediate(engine.setUp('N0C00Y10', QUESTOR)!);
