@@ -98,7 +98,7 @@ export class Vengeance {
     grudge.told = true;
     const { name } = grudge;
     const line = name === '' ? 'lw.revenge.plain' : 'lw.revenge.named';
-    hudText(t(line, { name, band: this.camps.nameOf(band) }));
+    hudText(capitalised(t(line, { name, band: this.camps.nameOf(band) })));
   }
 
   #isInReach(): boolean {
