@@ -231,8 +231,7 @@ export class WildStage implements PositionHolder {
   }
 
   #putFlat({ kind, record, who }: FlatRow, position: Vec3, scale: number, flats: FlatPlacement[]): void {
-    if (kind === 'foe')
-      this.posts.push({ kind, record, who, position: this.#roomNear(position) ?? position });
+    if (kind === 'foe') this.posts.push({ kind, record, who, position: this.roomNear(position) ?? position });
     if (kind === 'loot') this.posts.push({ kind, record, who, position });
     // Other loot is shown by its pile, which ends once it is empty.
     if (kind === 'foe' || kind === 'none' || (kind === 'loot' && record !== CHEST_RECORD)) return;
@@ -258,14 +257,14 @@ export class WildStage implements PositionHolder {
     const [x, y, z] = position;
     const ground = this.groundAt(x, z);
     if (this.#removeLadder || y - ground < MAX_CLIMB_M) return position;
-    return this.#roomNear([x, ground, z]) ?? position;
+    return this.roomNear([x, ground, z]) ?? position;
   }
 
   /**
-   * The nearest position where somebody can stand: in the wall of a tent a foe could never move. `first` leaves out the
-   * nearest ones.
+   * The nearest position where somebody can stand, in the site's coordinates: in the wall of a tent a foe could never
+   * move. `first` leaves out the nearest ones.
    */
-  #roomNear(wanted: Vec3, first = 0): Vec3 | null {
+  roomNear(wanted: Vec3, first = 0): Vec3 | null {
     const { collider } = this.stage;
     const from = wanted[1] + MAX_SUNKEN_M;
     for (let step = first; step < ROOM_TRIES; step++) {
@@ -294,8 +293,8 @@ export class WildStage implements PositionHolder {
     const heights = pieces.map(({ posY }) => posY);
     const low = this.groundAt(x, z);
     const high = Math.max(...heights) + LADDER.half;
-    const top = this.#roomNear([x, high, z], BESIDE_LADDER);
-    const foot = top && this.#roomNear([x + Math.sign(x - top[0]), low, z + Math.sign(z - top[2])]);
+    const top = this.roomNear([x, high, z], BESIDE_LADDER);
+    const foot = top && this.roomNear([x + Math.sign(x - top[0]), low, z + Math.sign(z - top[2])]);
     if (!top || !foot) return;
     const { things, body, services } = this.stage;
     const climb = () => {

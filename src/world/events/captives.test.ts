@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import type { Vec3 } from '../../core/units';
 import { type Band, captivesOf } from '../../life/roads/hideouts';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import { testWorld } from '../testWorld';
@@ -24,7 +25,10 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
     isWhole: true,
     posts: [{ position: [0, 0, 0] }],
     toScene: (at: unknown) => at,
+    // There are rocks where the cages would be.
+    roomNear: ([x, y, z]: Vec3) => [x, y, z + 10],
   };
+  const cages: Vec3[] = [];
   const played = new Emitter<[number]>();
   const world = testWorld({
     played,
@@ -32,13 +36,18 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
     body: { pos: [0, 0, 0] },
     clock: { worldMinutes: 0 },
     player: { gold: 0 },
-    renderer: { createBillboardBatch: () => ({ release: () => {} }) },
+    renderer: {
+      createBillboardBatch: (...[, , , places]) => {
+        cages.push(...places);
+        return { release: () => {} } as never;
+      },
+    },
     streamer: { loaded: new Map([['5,5', { wild: camp as unknown as WildStage }]]) as never },
     controller: {
       mode: 'exterior',
       left: new Emitter(),
       visit: { after: async (_: unknown, work: () => void) => work() } as never,
-      scene: { stage: { art: { showArchives: async () => {} }, collider: { groundHeight: () => 0 } } },
+      scene: { stage: { art: { showArchives: async () => {} } } },
     },
   });
   const cleared = new Emitter<[Band]>();
@@ -50,6 +59,7 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
   new CagedPeople(world, camps satisfies Partial<HideoutCamps> as unknown as HideoutCamps);
   played.emit(2);
   await Promise.resolve();
+  expect([cages.length, cages.every(([, , z]) => z > 5)]).toEqual([count, true]);
   cleared.emit(band);
   expect(world.player.gold).toBe(45 * count);
 });

@@ -86,10 +86,10 @@ export class CagedPeople {
     const { renderer, controller } = this.world;
     const { stage } = controller.scene;
     const putUp = () => {
-      const middle = wild.toScene(post.position);
+      const [x, y, z] = post.position;
       const places = Array.from({ length: captives.count }, (_, place): Vec3 => {
-        const [x, z] = [middle[0] + CAGE_DISTANCE, middle[2] + (place - 1) * CAGE_SPACING];
-        return [x, stage.collider.groundHeight(x, z), z];
+        const wanted: Vec3 = [x + CAGE_DISTANCE, y, z + (place - 1) * CAGE_SPACING];
+        return wild.toScene(wild.roomNear(wanted) ?? wanted);
       });
       const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);
       this.#cages.set(key, { captives, batch, isHeard: false });
