@@ -268,3 +268,13 @@ test('a chest that was half emptied before a guest came is not full again once t
   ben.use();
   expect(ben.chest.items.map(({ name }) => name)).toEqual(['Ruby']);
 });
+
+test('a chest that a player has closed and opened again at once stays closed to others', () => {
+  const { players, pass } = place(['ann', 'ben', 'cid'], ['Diamond']);
+  const [, ben, cid] = players;
+  ben.use();
+  ben.use();
+  pass(1);
+  cid.use();
+  expect([ben.isOpen, cid.isOpen]).toEqual([true, false]);
+});

@@ -166,6 +166,8 @@ export class SharedChests {
       else this.#begin({ pile, key, terms });
       return by === null ? null : true;
     }
+    // The host must not take this for the end of the new request.
+    this.#close();
     this.#asked = { pile, key, terms, at: performance.now() };
     const items = pile.items.flatMap((item) => readItemRecord(item) ?? []);
     client.send('chestOpened', { key, terms, items });
