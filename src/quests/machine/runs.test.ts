@@ -235,6 +235,19 @@ restrain foe _beast_
     ],
   },
 
+  'hired guards do not come once the player has left the house that they guard': {
+    logic: logicOf(ivory),
+    circumstances: { people: '', hour: 22 },
+    steps: [
+      [go('_target'), ''],
+      [go(null), ''],
+      [rest(9), ''],
+      [live(1), ''],
+      [go('_target'), ''],
+      [live(1), '3x_guard'],
+    ],
+  },
+
   'a lord who was spoken to in the fight does not take the contract from afar': {
     logic: logicOf(armorer),
     circumstances: { people: '', tables: { factions, places } },
