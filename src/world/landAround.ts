@@ -58,7 +58,7 @@ export class LandWorkshop implements PixelWorkshop {
   async buildGround(px: number, py: number, plan: TownPlan | null): Promise<Ground> {
     const climates = this.#climatesAround({ x: px, y: py });
     const { port } = plan?.location.exterior.exteriorData ?? { port: false };
-    const place = plan && { rect: plan.rect, tiles: plan.tiles, port };
+    const place = plan && { rect: plan.rect, tiles: plan.tiles, built: plan.built, port };
     const [ground] = await Promise.all([
       this.terrain.ground({
         px,

@@ -218,10 +218,15 @@ test('a road stays dry through a lake, over a bridge and across the edge of the 
   expect(groundHeightAt(west!.heights, x, z)).toBeLessThan(-1);
 });
 
-test('tiles laid by a place stay unchanged, and nothing grows on them', () => {
+test('tiles laid by a place stay unchanged, and nothing grows on paving and beside houses', () => {
   const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
+  const built = new Uint8Array(TILE_COUNT);
   for (let column = 32; column < 96; column++) {
-    for (let row = 32; row < 96; row++) tiles[tileIndex(column, row)] = GROUND.Cobbles;
+    for (let row = 32; row < 96; row++) {
+      const hasHouse = row < 64;
+      tiles[tileIndex(column, row)] = hasHouse ? GROUND.Grass : GROUND.Cobbles;
+      built[tileIndex(column, row)] = Number(hasHouse);
+    }
   }
   const rect = { xMin: 32, xMax: 96, yMin: 32, yMax: 96 };
   const {
@@ -229,7 +234,7 @@ test('tiles laid by a place stay unchanged, and nothing grows on them', () => {
     tiles: result,
     heights,
     placeLevel,
-  } = wild(40, 60, { place: { rect, tiles, port: false } });
+  } = wild(40, 60, { place: { rect, tiles, built, port: false } });
   expect(result[tileIndex(40, 90)]).toBe(GROUND.Cobbles);
   expect(heights[heightIndex(33, 95)]).toBeCloseTo(placeLevel!, 4);
   expect(plants.length).toBeGreaterThan(0);

@@ -35,6 +35,8 @@ export interface GroundRequest {
     readonly rect: LocationRect;
     /** Tiles of its blocks, 128 x 128; 255 leaves the natural ground. */
     readonly tiles: Uint8Array;
+    /** 1 for tiles with a house on them, or right beside them. */
+    readonly built: Uint8Array;
     readonly port: boolean;
   } | null;
   readonly roads: RoadMasks | null;
@@ -175,8 +177,15 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
   const isWay = (x: number, z: number) =>
     isRoad(surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)]!);
+  /** Houses in villages stand on grass: trees would grow through them. */
+  const isBuilt = (x: number, z: number) =>
+    place?.built[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))] === 1;
   const isFree = (x: number, z: number) =>
-    !isWay(x, z) && besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
+    !isBuilt(x, z) &&
+    !isWay(x, z) &&
+    besideSite(x, z) &&
+    besideRoad(x, z) &&
+    (!request.burnt || isUnburnt(x, z));
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };

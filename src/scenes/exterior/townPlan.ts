@@ -2,10 +2,12 @@
 
 import type { LocationRecord, TownBlock } from '../../assets/records';
 import { TILE_COUNT, tileIndex } from '../../core/groundGrid';
+import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK, TILES_PER_PIXEL } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { UNLAID } from '../../land/ground/ground';
+import { AUTOMAP } from '../../land/places/automap';
 
 export interface PlannedBlock {
   readonly block: TownBlock;
@@ -20,7 +22,25 @@ export interface TownPlan {
   readonly location: LocationRecord;
   readonly rect: LocationRect;
   readonly tiles: Uint8Array;
+  /** 1 for tiles with a house on them, or right beside them. */
+  readonly built: Uint8Array;
   readonly blocks: readonly PlannedBlock[];
+}
+
+/** Cells of the town map along one side of a tile, and cells around a house on which no tree grows. */
+const [CELLS_PER_TILE, CLEARING_CELLS] = [4, 2];
+
+function markBuilt(built: Uint8Array, { fldHeader }: TownBlock, firstColumn: number, firstRow: number): void {
+  const cells = TILES_PER_BLOCK * CELLS_PER_TILE;
+  const tileOf = (first: number, cell: number) =>
+    clamp(first + Math.floor(cell / CELLS_PER_TILE), 0, TILES_PER_PIXEL - 1);
+  for (const [index, code] of fldHeader.autoMapData.entries()) {
+    if (code === AUTOMAP.nothing || code === AUTOMAP.way) continue;
+    const [x, z] = [index % cells, Math.floor(index / cells)];
+    for (const east of [x - CLEARING_CELLS, x + CLEARING_CELLS])
+      for (const north of [z - CLEARING_CELLS, z + CLEARING_CELLS])
+        built[tileIndex(tileOf(firstColumn, east), tileOf(firstRow, north))] = 1;
+  }
 }
 
 /** Towns are centred on their map pixel. */
@@ -30,6 +50,7 @@ export function planTown(location: LocationRecord, getBlock: (name: string) => T
   const yMin = Math.floor((TILES_PER_PIXEL - height * TILES_PER_BLOCK) / 2);
   const rect = { xMin, yMin, xMax: xMin + width * TILES_PER_BLOCK, yMax: yMin + height * TILES_PER_BLOCK };
   const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
+  const built = new Uint8Array(TILE_COUNT);
   const blocks: PlannedBlock[] = [];
   for (const [index, name] of blockNames.entries()) {
     const block = getBlock(name);
@@ -46,9 +67,10 @@ export function planTown(location: LocationRecord, getBlock: (name: string) => T
       const up = firstRow + Math.floor(tile / TILES_PER_BLOCK);
       tiles[tileIndex(across, up)] = code;
     }
+    markBuilt(built, block, firstColumn, firstRow);
     blocks.push({ block, column, row, x: firstColumn * TILE_METRES, z: firstRow * TILE_METRES });
   }
-  return { location, rect, tiles, blocks };
+  return { location, rect, tiles, built, blocks };
 }
 
 /** Like `planTown`, but loads one block per step: loading all of them at once would delay a frame. */

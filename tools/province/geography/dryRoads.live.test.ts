@@ -54,5 +54,6 @@ function placeOf({ width, height, port }: { width: number; height: number; port:
   const xMin = Math.floor((TILES_PER_PIXEL - width * TILES_PER_BLOCK) / 2);
   const yMin = Math.floor((TILES_PER_PIXEL - height * TILES_PER_BLOCK) / 2);
   const rect = { xMin, yMin, xMax: xMin + width * TILES_PER_BLOCK, yMax: yMin + height * TILES_PER_BLOCK };
-  return { rect, tiles: new Uint8Array(TILE_COUNT).fill(UNLAID), port };
+  const [tiles, built] = [new Uint8Array(TILE_COUNT).fill(UNLAID), new Uint8Array(TILE_COUNT)];
+  return { rect, tiles, built, port };
 }

@@ -97,7 +97,7 @@ test("a journey to a friend in an inn leads out at the inn's door, not outside t
   const block = {
     buildings: [house(BUILDING.House1, 20), house(BUILDING.Tavern, 60)],
     scenery: { doors: [] },
-    fldHeader: { groundData: new Uint8Array() },
+    fldHeader: { groundData: new Uint8Array(), autoMapData: new Uint8Array() },
   };
   const town = { exterior: { exteriorData: { width: 1, height: 1, blockNames: ['INN'] } } };
   const moveTo = vi.fn(async (_landing: Landing) => {});
