@@ -1,6 +1,7 @@
 /** Runs all quests: passes events to them, advances their clocks, and shows their messages. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
@@ -202,7 +203,10 @@ export class QuestEngine implements QuestCommons {
     return last?.settlers?.filter(livesHere) ?? [];
   }
 
-  /** Whether only the people of a running quest may be in a building. Not while a quest giver waits there. */
+  /**
+   * Whether only the people of a running quest may be in a building: if its script says so, and in homes with foes. Not
+   * while a quest giver waits there.
+   */
   empties(mapId: number, buildingKey: number): boolean {
     const waitsHere = ({ giver }: Quest) =>
       giver?.home?.siteType === 'Building' &&
@@ -210,12 +214,18 @@ export class QuestEngine implements QuestCommons {
       giver.home.buildingKey === buildingKey;
     if ([...this.quests.values()].some(waitsHere)) return false;
     for (const { declarations, resources } of this.quests.values()) {
+      const hasFoes = (place: string) =>
+        [...resources.values()].some(
+          (foe) => foe.kind === 'Foe' && foe.at === place && Boolean(foe.waiting) && !foe.restrained,
+        );
       for (const place of resources.values()) {
         if (place.kind !== 'Place') continue;
         const { siteDetails: site, symbol } = place;
         const declared = declarations.get(symbol);
         const isHere = site.mapId === mapId && site.buildingKey === buildingKey;
         if (isHere && declared?.kind === 'Place' && declared.empty) return true;
+        const isHome = site.siteType === 'Building' && (site.buildingType ?? 0) >= BUILDING.House1;
+        if (isHere && isHome && hasFoes(symbol)) return true;
       }
     }
     return false;

@@ -633,6 +633,15 @@ describe('places and states', () => {
     expect(isEmpty()).toBe(false);
   });
 
+  it('the people of a house are away until its foes are dead', () => {
+    const { engine, quest, kill } = start('place foe _beast_ at _house_\n');
+    const site = quest.getPlace('_house')!.siteDetails;
+    const isEmpty = () => engine.empties(site.mapId, site.buildingKey);
+    expect(isEmpty()).toBe(true);
+    kill('_beast');
+    expect(isEmpty()).toBe(false);
+  });
+
   it('sets a task while the player is at a place, and runs its lines once', () => {
     const play = start(`pc at _house_ set _inside_ saying 1020
 
