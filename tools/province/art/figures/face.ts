@@ -110,8 +110,9 @@ function features(body: Body, face: Face, u: number): Mark[] {
   marks.push({
     at: at.point(0, -0.046 * u, 0.08 * u),
     facing,
-    ramp: face.female ? RAMP.red : face.skin.ramp,
-    tone: face.female ? 6 : face.skin.tone - 4.5,
+    // No colour that clothes are dyed with: townswomen had blue and green lips.
+    ramp: face.female ? RAMP.skin : face.skin.ramp,
+    tone: face.female ? 5.4 : face.skin.tone - 4.5,
     width: face.female ? 2 : 3,
   });
   return marks;

@@ -1,6 +1,7 @@
 import type { WALKERS } from '../../catalogue';
 import { RAMP } from '../palette';
-import { apron, BLUE, FRUIT, gown, RED, REED } from './garments';
+import type { Material } from '../solids/solid';
+import { apron, BLUE, gown, RED, REED } from './garments';
 import {
   cloth,
   DARK_LEATHER,
@@ -14,6 +15,9 @@ import {
   trimmed,
 } from './materials';
 import { BROWN, DARK, type Look } from './person';
+
+/** Green, as clothes are dyed in other colours. */
+const APPLES: Material = { ramp: RAMP.grass, tone: 9 };
 
 export const WALKER_LOOKS: Record<(typeof WALKERS)[number], Look> = {
   northManA: {
@@ -70,7 +74,7 @@ export const WALKER_LOOKS: Record<(typeof WALKERS)[number], Look> = {
       hat: ['headscarf', cloth(RAMP.cream, 10)],
       belt: null,
     },
-    held: ['basket', REED, FRUIT],
+    held: ['basket', REED, APPLES],
     bearing: { left: { swing: 0.3, out: 0.2, bend: 0.9 } },
   },
   southManA: {

@@ -56,7 +56,7 @@ const [innkeeperMan, innkeeperWoman] = pair(
   },
   { paunch: 1, hairColour: [RAMP.wood, 5], face: { beard: 'moustache' } },
   {
-    hairColour: [RAMP.red, 5],
+    hairColour: [RAMP.brick, 6.4],
     build: { girth: 1.05 },
     clothes: { ...apron(cloth(RAMP.olive, 5)), sleeves: LINEN, belt: null },
   },
