@@ -41,8 +41,8 @@ export class Events {
   readonly brokeIn = new Emitter<[site: BuildingSite]>();
   /** Somebody has called the watch because of the player. */
   readonly watchCalled = new Emitter();
-  /** The player wakes in a cell of the arena. */
-  readonly sentenced = new Emitter();
+  /** The watch has the player. */
+  readonly arrested = new Emitter();
   /** The town that the player is in is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
   /** The lord of a breach has died, killed by any player or foe. */

@@ -347,6 +347,7 @@ export class Law {
   /** The watch has the player, and hunts them no longer. It does not let their wounded companions die. */
   #disarm(): void {
     this.#hunted = null;
+    this.world.events.arrested.emit();
     this.company.helpAllUp();
     this.fights.dismissWatch();
     this.fights.weapon.arm.sheathe();

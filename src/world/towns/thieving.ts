@@ -128,8 +128,8 @@ export class Thieving {
         ),
       ),
       controller.entered.on((scene) => this.#fillChests(scene)),
-      // After travel or prison, a player must not still be in the mode for stealing.
-      ...[world.arrived, world.events.sentenced].map((moved) =>
+      // After travel or an arrest, a player must not still be in the mode for stealing.
+      ...[world.arrived, world.events.arrested].map((moved) =>
         moved.on(() => {
           this.mode = 'grab';
         }),

@@ -29,7 +29,6 @@ function openPit(hour: number) {
     clock,
     body: { pos: CELL, place: () => {} },
     played: new Emitter(),
-    events: { sentenced: new Emitter() },
     data: { maps: { getRegionIndex: () => 0, getRegion: () => ({ storedName: 'Vidadadi' }) } },
     streamer: { current: { x: 0, y: 0 } },
     changing: true,

@@ -176,7 +176,6 @@ export class Pit {
       t(this.#isDay ? 'arena.pit.cellOpen' : 'arena.pit.cell'),
     ];
     this.#untilChoice = CHOICE_AFTER_S;
-    this.world.events.sentenced.emit();
     return true;
   }
 
