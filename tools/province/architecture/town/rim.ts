@@ -89,8 +89,9 @@ function gateBlock(land: Land, turns: Turns): TownBlock {
   });
   block.at([46.2, 0, 32.4], 2.6, (stage) => stage.person('guardMan', [0, 0, 0], 0, FACTION.None));
   block.at([56.2, 0, 32.4], -2.6, (stage) => stage.person('guardWoman', [0, 0, 0], 0, FACTION.None));
-  block.lamp(47, 22);
-  block.lamp(55.4, 22);
+  // Away from the wall, where the night watch stands.
+  block.lamp(46.4, 18.4);
+  block.lamp(56, 18.4);
   block.piece('noticeBoard', 45, 35, 0.8);
   block.flat('decor', 'signpost', 56.4, 12);
   // A carriage driver outside the gate.
