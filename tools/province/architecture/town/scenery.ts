@@ -4,6 +4,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { drawBattlements, drawTower } from '../houses/landmarks';
 import type { MeshBuilder } from '../kit/mesh';
+import { drawGabledRoof } from '../kit/roofs';
 import { drawBox, drawColumn, drawCone } from '../kit/shapes';
 
 type Draw = (b: MeshBuilder) => void;
@@ -347,26 +348,8 @@ function curtainWall(b: MeshBuilder): void {
 /** A tread-wheel crane whose arm reaches to the north. */
 function harbourCrane(b: MeshBuilder): void {
   drawBox(b, 'boards', [-1.7, 0, -2.2], [1.7, 3.6, 1.2], { hidden: ['bottom'] });
-  b.face('shingles', [
-    [2, 3.6, 1.5],
-    [-2, 3.6, 1.5],
-    [-2, 5, -0.5],
-    [2, 5, -0.5],
-  ]);
-  b.face('shingles', [
-    [-2, 3.6, -2.5],
-    [2, 3.6, -2.5],
-    [2, 5, -0.5],
-    [-2, 5, -0.5],
-  ]);
-  for (const side of [-2, 2]) {
-    const gable = [
-      [side, 3.6, 1.5],
-      [side, 3.6, -2.5],
-      [side, 5, -0.5],
-    ] as const;
-    b.face('boards', side < 0 ? gable : [...gable].reverse());
-  }
+  const roof = { surface: 'shingles', x: [-1.7, 1.7], z: [-2.2, 1.2], eaves: 3.6, rise: 1.3 } as const;
+  drawGabledRoof(b, { ...roof, ridge: 'x', overhang: 0.3 }, 'boards');
   for (const x of [-0.3, 0.2]) {
     const arm = (y: number, z: number): [number, number, number] => [x, y, z];
     const side = [arm(3, 0.8), arm(6.6, 5.4), arm(6.9, 5.3), arm(3.4, 0.8)];
