@@ -528,6 +528,23 @@ Foe _beast_ is Giant_rat
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads a companion home after the reward', () => {
+    const play = start(`add _friend_ face
+pc at _house_ set _home_
+
+_paid_ task:
+clicked npc _giver_
+give pc _gold_
+
+_home_ task:
+drop _friend_ face
+end quest
+`);
+    expect(card(play)).toBe('Go back to Orla Fenn');
+    play.click('_giver');
+    expect(card(play)).toMatch(/^Go to House \d$/);
+  });
+
   it('is empty if the player can only wait', () => {
     const play = start(
       `start timer _soon_

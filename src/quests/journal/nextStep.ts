@@ -96,7 +96,11 @@ class Search {
       this.quest.raisesFlag(task) || isRewarding(task) || (endsWithoutReward && this.#isGoodEnd(task));
     const goal = this.#nearest(isGoal);
     const kept = goal ? null : this.#nearest((task) => this.#isKeeping(task));
-    const onward = goal ?? kept ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+    const onward =
+      goal ??
+      kept ??
+      this.#nearest((task) => this.#isParting(task)) ??
+      (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
     // Something that the player may keep after the deadline gives them nothing to do before it.
     const isOpen = onward === null || (onward === kept && kept.steps.every(({ deed }) => deed === 'wait'));
@@ -109,6 +113,14 @@ class Search {
       ({ typeName, fields }) =>
         typeName === 'MakePermanent' &&
         !this.quest.getItem(String(fields['item']))?.at?.startsWith('person '),
+    );
+  }
+
+  /** Here a companion leaves the player. After the reward, they may still be on the way home. */
+  #isParting({ work }: QuestTask): boolean {
+    return work.some(
+      ({ typeName, fields }) =>
+        typeName === 'DropFace' && this.quest.getPerson(String(fields['person']))?.companion,
     );
   }
 
