@@ -38,7 +38,7 @@ _done_ task:
 	end quest
 `;
 const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
-/** Promises gold that is never paid. */
+/** Promises gold that is never paid, and has a foe that never comes. */
 const PARCEL = `DisplayName: Parcel
 
 QRC:
@@ -51,6 +51,7 @@ Item _gold_ gold range 30 to 30
 Item _parcel_ book
 Person _giver_ group Questor
 Person _friend_ group Innkeeper remote
+Foe _rival_ is Orc
 
 	get item _parcel_
 
@@ -296,7 +297,7 @@ it('shows reward, destination and danger before the player accepts', () => {
   // The destination is a place where something waits, not one that is named as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
   expect(offer(6, 'HAUNT')).toMatch(/to Place 2 of kind/);
-  expect(offer(6, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 /);
+  expect(offer(1, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 .+ · No danger/);
 });
 
 it('does not offer a quest again that was given up after a payment', () => {

@@ -6,6 +6,7 @@ import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
+import type { QuestAction } from '../statements/statement';
 
 /** Messages of the giver: the offer, and the answer to those who accept it. */
 const [OFFER, ACCEPTED] = [1000, 1002];
@@ -56,9 +57,18 @@ function placeOf(quest: Quest): string {
   return t('quest.terms.far', { town: townNameOf(far), days: Math.ceil(far.daysAway) });
 }
 
+/** Some foes only lend a text their names. */
+function appears({ tasks }: Quest, foe: string): boolean {
+  const brings = ({ typeName, fields }: QuestAction) =>
+    ['PlaceFoe', 'CreateFoe', 'SendFoe'].includes(typeName) && fields['foe'] === foe;
+  return [...tasks.values()].some(({ work }) => work.some(brings));
+}
+
 function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
   const foes = [...quest.resources.values()].flatMap((resource) =>
-    resource.kind === 'Foe' && resource.team === 0 ? [foeRow(resource.type).level] : [],
+    resource.kind === 'Foe' && resource.team === 0 && appears(quest, resource.symbol)
+      ? [foeRow(resource.type).level]
+      : [],
   );
   if (foes.length === 0) {
     const isUnderground = sitesAhead(quest).some(({ siteType }) => siteType === 'Dungeon');
