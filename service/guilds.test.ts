@@ -168,7 +168,7 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
 });
 
-test('a fighter who never reports their fall is out after many blows, but only by opponents', async () => {
+test('a fighter who never reports their fall is out after many blows by opponents, or once their game is closed', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const [ann, ben, cid] = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];
@@ -182,18 +182,21 @@ test('a fighter who never reports their fall is out after many blows, but only b
   ahead += GATHER_MS;
   for (const player of [ann, ben, cid]) await as(player, 'joinBattle', fight);
   const blows = new BattleBlows(await database(), () => Date.now() + ahead);
-  const strikes = (from: Player, to: Player) => {
+  const strikes = async (from: Player, to: Player) => {
     for (let blow = 0; blow < MAX_BLOWS; blow++) {
       ahead += 600;
       blows.count(from.character, to.character);
+      if (blow % 40 === 0) for (const player of [ann, ben, cid]) await as(player, 'ownBattle');
     }
   };
   const isDown = async ({ character }: Player) =>
     recordOf(recordOf(recordOf((await as(ben, 'ownBattle'))['battle'])['roll'])[character])['down'];
-  strikes(ann, cid);
-  strikes(ben, ann);
+  await strikes(ann, cid);
+  await strikes(ben, ann);
   await vi.waitFor(async () => expect(await isDown(ann)).toBe(true));
   expect(await isDown(cid)).toBe(false);
+  ahead += 70_000;
+  expect((await as(ben, 'ownBattle'))['battle']).toBeNull();
 });
 
 test('a fighter who stands for half of a battle earns an Honour, even if they fall near its end', async () => {
@@ -209,7 +212,10 @@ test('a fighter who stands for half of a battle earns an Honour, even if they fa
   const fight = { battle: readCharter(await as(ben, 'callBattle', here)).battle?.record.s };
   ahead += GATHER_MS;
   for (const player of [ann, ben]) await as(player, 'joinBattle', fight);
-  ahead += FIGHT_MS * 0.6;
+  for (let part = 0; part < 12; part++) {
+    ahead += FIGHT_MS * 0.05;
+    for (const player of [ann, ben]) await as(player, 'ownBattle');
+  }
   await as(cid, 'joinBattle', fight);
   await as(ann, 'fellInBattle', fight);
   ahead += FIGHT_MS;

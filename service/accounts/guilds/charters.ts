@@ -26,6 +26,8 @@ import { tourneyAt } from './tourney';
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
 /** Reward of a fighter. An Honour also brings one item. */
 const HONOUR = { silver: 250, xp: 300 } as const;
+/** A fighter whose game does not ask for the battle for this long has left it. Games ask every 5 seconds. */
+const ABSENT_MS = 60_000;
 /** Past battles that a town's board shows. */
 const PAST_BATTLES = 5;
 
@@ -99,6 +101,9 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
 
 /** Ends the battle if it is decided. Returns false if it goes on. */
 async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<boolean> {
+  await sql`
+    update battle_fighters set down = true, fell_at = seen_at
+    where battle = ${battle.id} and not down and seen_at < ${Math.min(now, battle.ends) - ABSENT_MS}`;
   const fighters = await fightersOf(sql, battle);
   if (!isDecided(battle, fighters, now)) return false;
   const standing = (attacks: boolean) =>
@@ -243,6 +248,10 @@ export const CHARTERS: Answers<
     if (!guild) return { battle: null, town: '' };
     const [battle] = await sql<Battle[]>`
       select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
+    if (battle)
+      await sql`
+        update battle_fighters set seen_at = ${now}
+        where battle = ${battle.id} and character = ${character.id}`;
     if (!battle || (await endIfDecided(sql, battle, now))) return { battle: null, town: '' };
     return { battle: await stateOf(sql, battle), town: battle.town };
   },
@@ -308,7 +317,7 @@ export const CHARTERS: Answers<
     if (!isOne || now < battle.begins) throw new Refusal('seatNotPledged');
     const attacks = guild?.id === battle.attacker;
     await sql`
-      insert into battle_fighters ${sql({ battle: battle.id, character, attacks, cameAt: now })}
+      insert into battle_fighters ${sql({ battle: battle.id, character, attacks, cameAt: now, seenAt: now })}
       on conflict do nothing`;
     return { battle: await stateOf(sql, battle) };
   },
