@@ -33,6 +33,8 @@ test.each<[who: string, meeting: Partial<Meeting>, groups: string[]]>([
   ['a smith at home', { look: 'smithMan', where: 'home', hour: 22 }, ['home', 'home.night']],
   ['a scholar who serves at an inn', { look: 'scholarMan', where: 'indoors', standing: 'known' }, ['worker']],
   ['a farmer in a city', { look: 'farmerMan', standing: 'known' }, ['worker']],
+  ['a sailor on the quay', { look: 'sailorMan', job: null, standing: 'known' }, ['worker']],
+  ['a stallkeeper', { look: 'farmerWoman', job: null, keepsStall: true, standing: 'known' }, ['stallkeeper']],
   ['a witch at her coven', { look: 'witch', job: null, fall: 'rain' }, ['witch', 'witch.rain']],
 ])('%s speaks of what is true there', (_, meeting, groups) => {
   expect(groupsOf(meeting)).toEqual(new Set(groups));

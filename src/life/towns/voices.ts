@@ -30,6 +30,7 @@ export interface Speaker {
   readonly look: PersonLook;
   /** Null for people who are no residents, such as stallkeepers. */
   readonly job: Job | null;
+  readonly keepsStall?: boolean;
   readonly isVisitor: boolean;
   /** `home` is a private house, `indoors` any other building than a tavern that they visit. */
   readonly where: 'street' | 'tavern' | 'home' | 'indoors';
@@ -79,13 +80,13 @@ export function tradeAt(building: number | undefined, who: Resident | undefined)
 }
 
 export function voiceOf(speaker: Speaker): Voice {
-  const { look, job, isVisitor, where, isRural, isOfCourt, isInPalace } = speaker;
+  const { look, job, keepsStall, isVisitor, where, isRural, isOfCourt, isInPalace } = speaker;
   if (isOfCourt) return 'noble';
   if (isVisitor) return 'visitor';
   const trade = tradeOf(look);
   if (trade && ANYWHERE.includes(trade)) return trade;
   const hand = isInPalace ? 'noble' : isRural ? 'farmer' : 'worker';
-  if (where === 'street') return job === null ? 'stallkeeper' : hand;
+  if (where === 'street') return keepsStall ? 'stallkeeper' : hand;
   if (where === 'tavern' && trade !== 'innkeeper') return 'guest';
   if (where === 'home') return 'home';
   // Hired hands may look like members of another trade than that of their workplace.

@@ -1,6 +1,7 @@
 /** What people say of their own accord: greetings, news, and facts about themselves. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { FACTION } from '../../core/codes/factions';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
 import { hasSnow } from '../../land/weather/chooseWeather';
@@ -95,7 +96,7 @@ export class SmallTalk {
   }
 
   #speaker(person: StandingPerson, { look }: Person): Speaker {
-    const { who, scene } = person;
+    const { who, scene, factionId } = person;
     const { site, location } = scene;
     const isHouse = site !== null && site.building.data.buildingType >= BUILDING.House1;
     const isAtHome = isHouse && who?.home === site.key && who.work !== site.key;
@@ -103,6 +104,7 @@ export class SmallTalk {
     return {
       look,
       job: who?.job ?? null,
+      keepsStall: !who && !site && factionId === FACTION.Merchants,
       isVisitor: who?.from !== undefined,
       where: !site ? 'street' : isGuest ? 'tavern' : isAtHome ? 'home' : 'indoors',
       isRural: location !== null && location.mapTableData.locationType !== LOCATION.City,
