@@ -219,6 +219,13 @@ export const MESSAGES = {
       rider: v.nullable(rider),
     }),
   },
+  /** A ship that the sender's game has sailed was sunk or taken. `won`: by the sender or a friend. */
+  shipLost: {
+    ...toAll(IN_SIGHT),
+    onTheMove: true,
+    rate: [8, 1],
+    body: v.object({ uid: count(Number.MAX_SAFE_INTEGER), sunk: v.boolean(), won: v.boolean() }),
+  },
   /** Where the sender's horse and wagon wait. */
   team: {
     ...toAll(IN_SIGHT),

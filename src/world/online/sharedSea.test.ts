@@ -2,8 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
+import { SEA_SHIPS } from '../../life/sea/ships';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import type { Body } from '../../rules/online/messages';
+import type { Body, MessageKind } from '../../rules/online/messages';
 import { type Boat, launch } from '../sailing/boat';
 import { boatState } from '../sailing/peerBoats';
 import type { Sailing } from '../sailing/sailing';
@@ -14,9 +15,11 @@ const hull = HULLS.find(({ name }) => name === 'Small Ship')!;
 const cidsBoat = boatState(launch(1, hull, { x: 0, z: 0, yaw: 0 }));
 
 /** A player beside Cid's boat. `tell` sends what the player's game says of its boats. */
-function startGame(id: string, tell: (from: string, body: Body<'boats'>) => void) {
+function startGame(id: string, tell: (from: string, body: Body<'boats'>) => void = () => {}) {
   const body = { guide: null, pos: [0, 0, 0] as MutableVec3 };
-  let receive = (_from: string, _body: Body<'boats'>) => {};
+  const takers = new Map<string, (from: string, body: never) => void>();
+  const receive = <Kind extends MessageKind>(kind: Kind, from: string, body: Body<Kind>) =>
+    takers.get(kind)?.(from, body as never);
   let board = () => {};
   const fleet = {
     boats: [],
@@ -33,13 +36,17 @@ function startGame(id: string, tell: (from: string, body: Body<'boats'>) => void
     isInScene: () => true,
     underfoot: () => null,
   };
-  const ships = { ships: [], guns: { broadsides: new Emitter() } };
+  const ships = {
+    ships: [],
+    guns: { broadsides: new Emitter() },
+    beaten: new Emitter(),
+    wrecks: { sink: vi.fn<(boat: Boat) => void>() },
+  };
+  const desk = { recordFriendsVictory: vi.fn() };
   const client = {
     id,
     peers: new Map(['ann', 'ben', 'cid'].map((name) => [name, { id: name, name }])),
-    on: (kind: string, take: typeof receive) => {
-      if (kind === 'boats') receive = take;
-    },
+    on: (kind: string, take: (from: string, body: never) => void) => takers.set(kind, take),
     send: (kind: string, told: Body<'boats'>) => kind === 'boats' && tell(id, told),
   };
   const world = testWorld({
@@ -50,10 +57,10 @@ function startGame(id: string, tell: (from: string, body: Body<'boats'>) => void
     played: new Emitter<[number]>(),
   });
   world.sea.leaveHelm.answer('helm', () => false);
-  const sailing = { fleet, ships, helm: { boat: null }, boarding: { on: false, decks: null } };
+  const sailing = { desk, fleet, ships, helm: { boat: null }, boarding: { on: false, decks: null } };
   const sea = new SharedSea(world, sailing as unknown as Sailing, client as unknown as RareziSessionClient);
-  receive('cid', { boats: [cidsBoat], ships: [], rider: null });
-  return { sea, board: () => board(), receive: (from: string, told: Body<'boats'>) => receive(from, told) };
+  receive('boats', 'cid', { boats: [cidsBoat], ships: [], rider: null });
+  return { sea, desk, ships, board: () => board(), receive };
 }
 
 test('two friends who board a boat at the same moment do not stay in the same seat', () => {
@@ -63,7 +70,8 @@ test('two friends who board a boat at the same moment do not stay in the same se
   const games = ['ann', 'ben'].map((id) =>
     startGame(id, (from, told) => {
       seats.set(from, told.rider?.seat);
-      for (const [at, game] of games.entries()) if (['ann', 'ben'][at] !== from) game.receive(from, told);
+      for (const [at, game] of games.entries())
+        if (['ann', 'ben'][at] !== from) game.receive('boats', from, told);
     }),
   );
   for (const { board } of games) board();
@@ -75,4 +83,16 @@ test('two friends who board a boat at the same moment do not stay in the same se
     ['ann', 0],
     ['ben', 1],
   ]);
+});
+
+test("a pirate that a friend's game sails sinks for the player, too, and brings the bounty once", () => {
+  const { desk, receive, ships } = startGame('ben');
+  const [{ name, hull }] = SEA_SHIPS as readonly [(typeof SEA_SHIPS)[number]];
+  const pirate = { ...boatState(launch(7, hull, { x: 0, z: 0, yaw: 0 })), name };
+  receive('boats', 'ann', { boats: [], ships: [pirate], rider: null });
+  for (let time = 0; time < 2; time++) receive('shipLost', 'ann', { uid: 7, sunk: true, won: true });
+  // Players' boats are not beaten by a word.
+  receive('shipLost', 'cid', { uid: cidsBoat.uid, sunk: true, won: true });
+  expect(desk.recordFriendsVictory.mock.calls).toEqual([[name]]);
+  expect(ships.wrecks.sink.mock.calls.map(([boat]) => boat.hull)).toEqual([hull]);
 });

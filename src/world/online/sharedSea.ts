@@ -69,6 +69,8 @@ export class SharedSea {
         const spares = (boat: Boat) => fleet.boats.includes(boat) || peerBoats.ownerOf(boat) !== null;
         if (by) ships.guns.fire(by, side, { yaw, range }, shot, SHOWN_ACCURACY, spares);
       }),
+      client.on('shipLost', (from, lost) => this.#loseShip(from, lost)),
+      ships.beaten.on(({ uid }, sunk, won) => void client.send('shipLost', { uid, sunk, won })),
       ships.guns.broadsides.on((by, side, { yaw, range }, shot) => {
         // Not those that others have fired.
         if (fleet.boats.includes(by) || ships.shipOf(by))
@@ -83,6 +85,18 @@ export class SharedSea {
     const now = performance.now();
     this.#peerBoats.applyOwner(from, [...boats, ...ships], peer.name, now);
     if (rider) this.#riders.applyRider(from, rider, now);
+  }
+
+  /** She sinks here, too. A prize is shown again as a boat of the player who has taken her. */
+  #loseShip(from: string, { uid, sunk, won }: Body<'shipLost'>): void {
+    const { desk, fleet, ships } = this.sailing;
+    const { boat, ship } = this.#peerBoats.release(from, uid) ?? {};
+    if (!boat || !ship) return;
+    if (sunk) {
+      ships.wrecks.sink(boat);
+      hudText(t('sea.ship.sinks', { name: ship }));
+    } else fleet.removeStranger(boat);
+    if (won) desk.recordFriendsVictory(ship);
   }
 
   /** Writes the position of a player aboard into `at`. Returns false if they are in no boat. */

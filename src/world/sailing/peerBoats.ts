@@ -135,6 +135,16 @@ export class PeerBoats {
     return boat;
   }
 
+  /** The peer's game no longer sails this ship. Returns her, or null if she is unknown here. */
+  release(peer: string, uid: number): Pick<ReportedBoat, 'boat' | 'ship'> | null {
+    const own = this.#boats.get(peer);
+    const reported = own?.get(uid);
+    if (!reported?.ship) return null;
+    own!.delete(uid);
+    this.fleet.heldStill.delete(reported.boat);
+    return reported;
+  }
+
   /** Call once per frame. */
   update(seconds: number, now: number): void {
     const share = 1 - Math.exp(-FOLLOW_RATE * seconds);

@@ -271,6 +271,11 @@ export class PrivateerDesk {
     for (const done of countVictory(this.contracts, ship)) this.#payFor(done);
   }
 
+  /** A friend has beaten a ship nearby: counts if the player hunts her. */
+  recordFriendsVictory(name: string): void {
+    this.recordVictory({ name, faction: 'pirate', flag: '' });
+  }
+
   /** Ends the escort of a ship that was sunk or taken. */
   failEscort(name: string): void {
     for (const contract of this.contracts.filter(({ kind, who }) => kind === 'escort' && who === name)) {

@@ -62,6 +62,7 @@ function atSea() {
     failEscort: () => {},
     recordHarm: () => {},
     recordVictory: vi.fn(),
+    recordFriendsVictory: vi.fn(),
     notorietyOf: () => 0,
     ports: { all: new Map(), isProtected: () => port.isProtected },
   };
@@ -76,7 +77,7 @@ function atSea() {
   const pass = (seconds: number) => {
     for (let moment = 0; moment < seconds * 10; moment++) ships.update(0.1);
   };
-  return { own, ships, port, contract, told, pass, recordVictory: desk.recordVictory };
+  return { own, ships, port, contract, told, pass, desk };
 }
 
 it('a boat with a cargo meets a pirate, who boards her if the player does nothing', () => {
@@ -160,7 +161,7 @@ it('a ship that burns down after loading is still the victory of the player who 
   later.ships.section.load(ships.section.write());
   later.ships.ships[0]!.boat.condition.hull = 0;
   later.pass(0.1);
-  expect(later.recordVictory).toHaveBeenCalledOnce();
+  expect(later.desk.recordVictory).toHaveBeenCalledOnce();
 });
 
 it('loaded ships replace those at sea', () => {
@@ -179,4 +180,17 @@ it('two friends who escort the same ship both arrive with her, although only one
   expect(isThere()).toBe(false);
   ships.shipsOfOthers = () => [name];
   expect(isThere()).toBe(true);
+});
+
+it('a ship that a friend has sunk counts for the player who hunts her, but does not anger her crown', () => {
+  const { desk, ships, pass } = atSea();
+  pass(5);
+  const [ship] = ships.ships;
+  const friends = launch(9, ship!.boat.hull, { x: 0, z: 0, yaw: 0 });
+  ships.isFriends = (boat) => boat === friends;
+  ship!.lastHitBy = friends;
+  ship!.boat.condition.hull = 0;
+  pass(0.1);
+  expect(desk.recordFriendsVictory).toHaveBeenCalledWith(ship!.record.name);
+  expect(desk.recordVictory).not.toHaveBeenCalled();
 });

@@ -4,6 +4,7 @@
  * `Boarding` fights on deck.
  */
 
+import { Emitter } from '../../../core/emitter';
 import { clampedNumber } from '../../../core/loose';
 import { clamp } from '../../../core/maths/scalar';
 import { savedForm, section } from '../../../core/saveSection';
@@ -120,6 +121,8 @@ export class ShipWorld {
   /** Ships nearby that other players' games sail, and whether a boat is another player's. */
   shipsOfOthers: () => Iterable<string> = () => [];
   isFriends: (boat: Boat) => boolean = () => false;
+  /** A ship was sunk or taken, and whether the player or a friend did it. */
+  readonly beaten = new Emitter<[boat: Boat, sunk: boolean, won: boolean]>();
   /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
   #untilTry = FIRST_SPAWN_S;
@@ -560,7 +563,11 @@ export class ShipWorld {
     this.release(ship);
     hudText(t('sea.ship.sinks', { name: record.name }));
     this.desk.failEscort(record.name);
-    if (lastHitBy === null || !this.fleet.boats.includes(lastHitBy)) return;
+    const isOwn = lastHitBy !== null && this.fleet.boats.includes(lastHitBy);
+    const isWon = isOwn || (lastHitBy !== null && this.isFriends(lastHitBy));
+    this.beaten.emit(boat, true, isWon);
+    if (isWon && !isOwn) this.desk.recordFriendsVictory(record.name);
+    if (!isOwn) return;
     if (flag) this.desk.recordHarm(flag, 'sunk');
     this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
   }
