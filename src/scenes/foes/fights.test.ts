@@ -844,7 +844,7 @@ describe('a missile', () => {
     expect(later).not.toBe(first);
   });
 
-  it("continues after loading, with every foe's position, health, target and attacker", async () => {
+  it("continues after loading, with every foe's position, health, sight, target and attacker", async () => {
     const fight = testFight();
     const bones = fight.add(FOE.SkeletalWarrior, 0, 9);
     const game = fight.add(FOE.GiantRat, 2, 9);
@@ -853,6 +853,7 @@ describe('a missile', () => {
     fight.pass(1);
     bones.entity.health -= 3;
     bones.hurtBy = fight.player;
+    bones.ai.sightRadius = 12;
     fight.player.entity.magicka = 500;
     fight.stage.cast(fight.player, null, spellOf(14)!, [20, 1, 0], [1, 0, 0]);
     const arrow = stuckMissilePile(fight.stage.piles, [3, 1, 4], [0, 0, 2], makeArrows(1));
@@ -866,6 +867,7 @@ describe('a missile', () => {
     expect(again!.entity.health).toBe(bones.entity.health);
     expect(apart(again!.feet, bones.feet)).toBeLessThan(0.01);
     expect([again!.ai.target, again!.hurtBy]).toEqual([later.player, later.player]);
+    expect(again!.ai.sightRadius).toBe(12);
     expect([rat!.dead, rat!.isGame, rat!.loot.length]).toEqual([true, true, game.loot.length]);
     expect(later.stage.missiles.flying.map(({ velocity }) => velocity)).toEqual(
       fight.stage.missiles.flying.map(({ velocity }) => velocity),

@@ -54,6 +54,8 @@ export const savedScene = v.object({
         ourSide: flag(),
         team: v.nullable(v.number()),
         feuds: flag(),
+        /** Sight radius in metres. Older saves lack it. */
+        sight: v.exactOptional(v.number()),
         diedAt: v.nullable(moment('minutes')),
         game: flag(),
         loot: savedItems(100),
@@ -139,6 +141,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Sav
       ourSide: foe.ai.ourSide,
       team: foe.ai.team,
       feuds: foe.ai.feuds,
+      sight: foe.ai.sightRadius,
       diedAt: foe._diedAt,
       game: foe.isGame,
       loot: plain(foe.loot),
@@ -196,6 +199,7 @@ function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
   ai.ourSide = saved.ourSide;
   ai.team = saved.team;
   ai.feuds = saved.feuds;
+  ai.sightRadius = saved.sight ?? ai.sightRadius;
   if (figure) figure.scale = saved.size;
   if (saved.stance === 'yielded') mercy.yield(foe, false);
   else if (saved.stance === 'waits') mercy.hold(foe);
