@@ -46,6 +46,8 @@ export class PlayerControl implements PositionHolder {
    * lift it above a swimmer's eye.
    */
   readonly aside: MutableVec3 = [0, 0, 0];
+  /** Metres of the camera behind the player; 0 is first person. Saves contain it. */
+  behind = 0;
   /** The player is paralysed, and can only look around. */
   isHeld = false;
   /** The player asks to run, with the key or the stick, even if they cannot. */

@@ -17,6 +17,8 @@ export interface SavedPlace {
   /** The player hangs from a ledge or clings to a wall. */
   readonly holds?: boolean;
   readonly crouches?: boolean;
+  /** Metres of the camera behind the player, in third person. */
+  readonly behind?: number;
   readonly inside: {
     /** Key of the building. 0 for the dungeon under the place. */
     readonly buildingKey: number;
@@ -44,6 +46,7 @@ export function placeOf(world: Uses<'control' | 'controller' | 'streamer'>): Sav
     pitch: control.camera.pitch,
     ...(control.climber.isHolding ? { holds: true } : {}),
     ...(control.crouches ? { crouches: true } : {}),
+    ...(control.behind > 0 ? { behind: control.behind } : {}),
     inside: inner && {
       buildingKey: inner.plan.savedAs,
       position: inner.fromScene(inner.afterLift(feet)),
@@ -66,6 +69,7 @@ export const SAVED_PLACE = v.object({
   pitch: v.optional(v.number(), 0),
   holds: v.exactOptional(v.boolean()),
   crouches: v.exactOptional(v.boolean()),
+  behind: v.exactOptional(within(0, 100)),
   inside: v.nullable(
     v.object({
       buildingKey: v.optional(v.number(), 0),

@@ -25,6 +25,7 @@ function play() {
       sitter: { standingPlace: [0, 0, 0] },
       climber: {},
       crouches: false,
+      behind: 0,
     },
     combat: { inBattle: () => false },
     others: { pledged: () => ({ items: [], gold: 0 }) },
@@ -49,12 +50,15 @@ it('keeps the last save if the player saves while dying', () => {
   expect(saved()).toMatchObject({ health });
 });
 
-it.each([true, false])('a player who crouched in the save (%s) does so after loading', (crouches) => {
+it.each([
+  { crouches: true, behind: 0 },
+  { crouches: false, behind: 3 },
+])('crouching and the third-person view are as in the save after loading: %o', (saved) => {
   const { world, saves } = play();
-  world.control.crouches = crouches;
+  Object.assign(world.control, saved);
   saveGame.quickSave();
   const answer = saveGame.slots.read(saveGame.quickSlot());
-  world.control.crouches = !crouches;
+  Object.assign(world.control, { crouches: !saved.crouches, behind: 0 });
   if (answer.ok) saves.restore(answer.save);
-  expect(world.control.crouches).toBe(crouches);
+  expect(world.control).toMatchObject(saved);
 });

@@ -89,7 +89,10 @@ export function beginSaves(
       write: () => placeOf(world),
       load: (saved) => {
         place = saved;
-        world.control.crouches = saved?.crouches ?? false;
+        const { control } = world;
+        control.crouches = saved?.crouches ?? false;
+        // A setting may have begun the game in third person.
+        control.behind = saved?.behind ?? control.behind;
       },
     }),
   ];

@@ -42,6 +42,7 @@ function play(fromBehind: boolean, player: Entity = testCharacter()) {
     },
     control: {
       aside,
+      behind: 0,
       bob,
       lift: 0.6,
       fallen: null,

@@ -57,8 +57,6 @@ const ABOARD: Readonly<Record<string, CameraPlacement>> = {
 };
 
 export class PlayerBody {
-  /** Metres behind the player; 0 is first person. */
-  #distance = 0;
   /** The camera is outside of the player's head. */
   #isOutside = false;
   readonly #figure: OwnFigure;
@@ -98,6 +96,14 @@ export class PlayerBody {
         this.#switchView(mode === 'exterior' ? 'outside' : 'inside');
       }),
     ];
+  }
+
+  get #distance(): number {
+    return this.world.control.behind;
+  }
+
+  set #distance(metres: number) {
+    this.world.control.behind = metres;
   }
 
   get #usual(): number {
