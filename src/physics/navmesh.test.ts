@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Vec3 } from '../core/units';
-import { exportNavmesh, navmeshBuild } from './navmeshBuild';
+import { exportNavmesh, INDOOR_AGENT, navmeshBuild, WALKING_AGENT } from './navmeshBuild';
 import { NavWays } from './navWays';
 
 /** Boxes; only their upper sides matter here. */
@@ -118,6 +118,33 @@ test('the path leads round the pillar, and there is none to the balcony', () => 
   }
   expect(length).toBeLessThan(13.5);
   expect(ways.findWay(from, [18, 3, 6], corners)).toBe(0);
+});
+
+test.each([
+  ['dungeons', WALKING_AGENT],
+  ['buildings', INDOOR_AGENT],
+])('a door of 1.2 m connects two rooms wherever it is in the wall: %s', (_, agent) => {
+  const corners = new Float32Array(48);
+  const isBlocked = (from: number) => {
+    // Positions are rounded, so both jambs can be just inside their cells.
+    const [west, east] = [from + 1e-5, from + 1.2 - 1e-5];
+    const { vertices, indices } = floors([0, 0, 6, 8, 0]);
+    const walls = [
+      [0, 4, west, 4],
+      [west, 4, west, 4.3],
+      [east, 4, east, 4.3],
+      [east, 4, 6, 4],
+    ] as const;
+    for (const [x0, z0, x1, z1] of walls) {
+      const first = vertices.length / 3;
+      vertices.push(x0, 0, z0, x1, 0, z1, x1, 3, z1, x0, 3, z0);
+      indices.push(first, first + 1, first + 2, first, first + 2, first + 3);
+    }
+    const build = navmeshBuild(vertices, indices, { floor: -1, anchor: [1, 0, 1], agent });
+    return NavWays.read(exportNavmesh(build)).findWay([1, 0, 1], [1, 0, 7], corners) === 0;
+  };
+  const doors = Array.from({ length: 30 }, (_, at) => 2 + at / 20);
+  expect(doors.filter(isBlocked)).toEqual([]);
 });
 
 test('the path from door to door leads through a large hall, not along the corridor behind it', () => {

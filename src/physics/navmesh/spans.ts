@@ -20,7 +20,8 @@ export interface NavAgent {
 }
 
 export const WALKING_AGENT: NavAgent = {
-  cs: 0.3,
+  // A door of 1.2 m must have three free cells wherever the grid begins: the margin takes one on each side.
+  cs: 0.25,
   maxSlope: 0.9,
   radius: 0.3,
   height: 1.6,
