@@ -2,7 +2,7 @@
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { mix } from '../../core/maths/scalar';
-import { type RandomSource, seededRandom } from '../../core/random';
+import { seededRandom } from '../../core/random';
 import { MAP_PIXEL_METRES, WORLD_HEIGHT } from '../../core/units';
 import { hashPoint } from '../ground/noise';
 
@@ -84,6 +84,7 @@ const SUBTROPICAL: Climate = CLIMATE.Steppe;
 const HAVEN = { cx: 27, cy: 24, dx: 5, dy: 4 } as const;
 const HAVEN_NAME = 'Vuredodid';
 
+/** Enough pairs for every cell, so that no two islands have the same name. */
 const FIRST = [
   'Ar',
   'Bel',
@@ -101,12 +102,77 @@ const FIRST = [
   'Sul',
   'Tir',
   'Vel',
+  'Al',
+  'Bran',
+  'Cal',
+  'Dor',
+  'El',
+  'Fen',
+  'Gal',
+  'Hest',
+  'Il',
+  'Jor',
+  'Ket',
+  'Lor',
+  'Mel',
+  'Nev',
+  'Ol',
+  'Per',
+  'Quen',
+  'Ras',
+  'Sel',
+  'Tor',
+  'Ul',
+  'Var',
+  'Wen',
+  'Yst',
 ];
-const LAST = ['adan', 'amar', 'eth', 'ilas', 'ost', 'una', 'ybel', 'oran', 'essa', 'ith', 'undra', 'awin'];
+const LAST = [
+  'adan',
+  'amar',
+  'eth',
+  'ilas',
+  'ost',
+  'una',
+  'ybel',
+  'oran',
+  'essa',
+  'ith',
+  'undra',
+  'awin',
+  'aleth',
+  'ambar',
+  'andry',
+  'arrin',
+  'edon',
+  'eliss',
+  'emmer',
+  'erith',
+  'estra',
+  'evane',
+  'idra',
+  'imbel',
+  'inard',
+  'irroe',
+  'obren',
+  'odra',
+  'olune',
+  'onmere',
+  'opan',
+  'orrim',
+  'osmer',
+  'udane',
+  'ulmar',
+  'unnoch',
+  'urrin',
+  'yssa',
+];
+/** Shares no factor with the number of pairs. Neighbouring islands differ in both parts. */
+const NAME_STEP = 613;
 
-function nameIsland(random: RandomSource): string {
-  const part = (list: readonly string[]) => list[Math.floor(random() * list.length)]!;
-  return part(FIRST) + part(LAST);
+function nameIsland(cell: number): string {
+  const pair = (cell * NAME_STEP) % (FIRST.length * LAST.length);
+  return FIRST[Math.floor(pair / LAST.length)]! + LAST[pair % LAST.length]!;
 }
 
 /** Waters next to the map have no islands, so that ships can sail along the coast. */
@@ -137,7 +203,7 @@ export function islandForCell(cx: number, cy: number, key: string): IslandRecord
   const py = haven ? y + HAVEN.dy : y + margin + Math.floor(random() * free);
   const climate = haven ? SUBTROPICAL : climates[Math.floor(random() * climates.length) % climates.length]!;
   const good = kind === 'wild' ? GOODS[Math.floor(random() * GOODS.length)]! : null;
-  const name = haven ? HAVEN_NAME : nameIsland(seededRandom(seed ^ 0x5bd1e995));
+  const name = haven ? HAVEN_NAME : nameIsland(cy * DEEP_WATERS.columns + cx);
   // Ports are in the middle of their map pixel, like all places; other islands a little beside it.
   const aside = kind === 'port' ? 0 : (hashPoint(px, py, 2) - 0.5) * 0.4;
   const lx = MAP_PIXEL_METRES * (0.5 + aside);

@@ -95,12 +95,13 @@ test('each frame of the world has its own water', () => {
   expect(composite.bay.mapPixelHasWaterCells(-5, 3)).toBe(false);
 });
 
-test('the haven is always at the same place, and no island reaches out of its cell', () => {
+test('the haven is always at the same place; no island reaches out of its cell or shares its name', () => {
   const cells = Array.from({ length: DEEP_WATERS.columns * DEEP_WATERS.rows }, (_, index) =>
     islandForCell(index % DEEP_WATERS.columns, Math.floor(index / DEEP_WATERS.columns), `${index}`),
   );
   const islands = cells.filter((island) => island !== null);
   expect(islands.length).toBeGreaterThan(100);
+  expect(new Set(islands.map(({ name }) => name)).size).toBe(islands.length);
   expect(islands.filter(({ haven }) => haven)).toMatchObject([
     { name: 'Vuredodid', kind: 'port', r: 1, peak: 12, good: null },
   ]);
