@@ -300,8 +300,10 @@ it('shows reward, destination and danger before the player accepts', () => {
   expect(offer(1, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 .+ · No danger/);
 });
 
-it('does not offer a quest again that was given up after a payment', () => {
-  const { engine } = begin('PARTS, FightersGuild, N, 0, 0, , 0, 0\nTAME, FightersGuild, N, 0, 0, , 0, 0\n');
+it('does not offer a quest again that was given up after a payment, or that is offered only once', () => {
+  const { engine } = begin(
+    ['PARTS, FightersGuild, N, 0, 0', 'TAME, FightersGuild, N, 0, 0', 'HAUNT, FightersGuild, N, 0, 1'].join('\n'),
+  );
   const giver = { ...HOST, group: 'FightersGuild' };
   const open = () => openOffers(engine, giver, player(3)).map(({ name }) => name);
   const giveUp = (key: string, isPaid: boolean) => {
@@ -310,7 +312,9 @@ it('does not offer a quest again that was given up after a payment', () => {
     putAside(engine, quest);
     return quest.uid;
   };
+  expect(open()).toEqual(['PARTS', 'TAME', 'HAUNT']);
   giveUp('TAME', false);
+  giveUp('HAUNT', false);
   expect(open()).toEqual(['PARTS', 'TAME']);
   const uid = giveUp('PARTS', true);
   expect(open()).toEqual(['TAME']);

@@ -56,10 +56,12 @@ export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Appli
   for (const { key, isPaid } of engine.shelved.values()) if (isPaid) taken.add(key);
   const now = engine.host.now();
   for (const { key, endedAt } of engine.ended) if (now - endedAt < REPEAT_AFTER) taken.add(key);
+  // The journal can continue a quest that was given up, so a new offer would allow a second reward.
+  const hadOnce = new Set([...engine.ended, ...engine.shelved.values()].map(({ key }) => key));
   return engine.library.rows.filter((row) => {
     if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || taken.has(row.name)) return false;
     if (row.flag === 'X' && player.wantsAdult === false) return false;
-    if (row.flag === '1' && engine.ended.some(({ key }) => key === row.name)) return false;
+    if (row.flag === '1' && hadOnce.has(row.name)) return false;
     return suits(row, giver, player) && engine.library.definition(row.name) !== undefined;
   });
 }
@@ -76,11 +78,11 @@ export const firstErrands = (engine: QuestEngine, giver: QuestGiver, player: App
   openOffers(engine, giver, player).filter(({ until }) => until > 0);
 
 /** Whether the player is a beginner who has not had a quest yet. */
-function isUnproved({ library, quests, ended }: QuestEngine, { level }: Applicant): boolean {
+function isUnproved({ library, quests, shelved, ended }: QuestEngine, { level }: Applicant): boolean {
   const work = new Set(library.rows.map(({ name }) => name));
   const had = [
     ...[...quests.values()].map(({ definition }) => definition.key),
-    ...ended.map(({ key }) => key),
+    ...[...shelved.values(), ...ended].map(({ key }) => key),
   ];
   return library.rows.some(({ until }) => until >= level) && !had.some((key) => work.has(key));
 }
