@@ -169,7 +169,7 @@ class SiteFinder {
   ): QuestSite | null {
     const { host } = this.quest;
     const { giversAt } = this.wanted;
-    const search = (chosen: readonly QuestSite[]) =>
+    const search = (chosen: readonly QuestSite[], isShared = false) =>
       host.findSite({
         ...place,
         scope,
@@ -177,7 +177,7 @@ class SiteFinder {
         farAfield,
         random: host.random,
         isTaken: (mapId, buildingKey) =>
-          this.wanted.isTaken(mapId, buildingKey) ||
+          (!isShared && this.wanted.isTaken(mapId, buildingKey)) ||
           chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
       });
     const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
@@ -187,7 +187,9 @@ class SiteFinder {
       const site = spared.length > 0 ? search([...this.chosen, ...spared]) : null;
       if (site) return site;
     }
-    return search(this.chosen);
+    // A region has only two palaces, so several quests may use the same one.
+    const isPalace = place.kind === 'building' && place.type === BUILDING.Palace;
+    return search(this.chosen) ?? (isPalace ? search(this.chosen, true) : null);
   }
 
   /** A home that suits a trade or faction. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
 import { restartQuest } from '../journal/restart';
 import { QuestEngine } from '../machine/engine';
 import { putAside, questSection, reclaimQuest } from '../machine/questSaves';
@@ -72,6 +73,7 @@ const SLOW = ERRAND.replace('killed 1 _orc_', 'clicked npc _giver_')
   .replace('\nPlace _far_', '\nClock _late_ 1.00:00\nPlace _far_')
   .replace('\n\tplace foe', '\n\tstart timer _late_\n\tplace foe');
 const NEAR = ERRAND.replace('_far_ remote', '_near_ local').replace('at _far_', 'at _near_');
+const COURT = ERRAND.replace('remote house2', 'remote palace');
 const PAIR = ERRAND.replace(
   '\nPlace _far_',
   '\nPerson _ann_ group Resident1 local\nPerson _ben_ group Resident1 local\nPlace _far_',
@@ -115,6 +117,8 @@ function begin(rows = LIST) {
       NEAR,
       NEAR2: NEAR,
       PAIR,
+      COURT,
+      COURT2: COURT,
     },
     list: SCHEMA + rows,
   });
@@ -239,6 +243,21 @@ it('offers another job at the place of one that the player has declined', () => 
   expect(offerOf(play.engine, { ...HOST, npc: 'rival' }, 'NEAR')).toBeNull();
 });
 
+it('uses a palace for a second quest if the region has no free one', () => {
+  const { game, engine } = begin();
+  const palace = game.findSite({ ...LOCAL_HOUSE, type: BUILDING.Palace });
+  engine.host.findSite = (query) => {
+    if (query.type !== BUILDING.Palace) return game.findSite(query);
+    return query.isTaken(palace.mapId, palace.buildingKey) ? null : palace;
+  };
+  const palaces = ['COURT', 'COURT2'].map((key) => {
+    const quest = engine.setUp(key, HOST);
+    if (quest) engine.startQuestImmediate(quest);
+    return quest?.getPlace('_far')?.siteDetails;
+  });
+  expect(palaces).toEqual([palace, palace]);
+});
+
 it('offers no deadly quest if there is another', () => {
   const { engine } = begin('HARD, Merchants, N, 0, 0, , 0, 3\nTAME, Merchants, N, 0, 0, , 0, 3\n');
   const drawn = Array.from({ length: 8 }, () => drawOffer(engine, HOST, player(1))?.definition.key);
@@ -302,7 +321,9 @@ it('shows reward, destination and danger before the player accepts', () => {
 
 it('does not offer a quest again that was given up after a payment, or that is offered only once', () => {
   const { engine } = begin(
-    ['PARTS, FightersGuild, N, 0, 0', 'TAME, FightersGuild, N, 0, 0', 'HAUNT, FightersGuild, N, 0, 1'].join('\n'),
+    ['PARTS, FightersGuild, N, 0, 0', 'TAME, FightersGuild, N, 0, 0', 'HAUNT, FightersGuild, N, 0, 1'].join(
+      '\n',
+    ),
   );
   const giver = { ...HOST, group: 'FightersGuild' };
   const open = () => openOffers(engine, giver, player(3)).map(({ name }) => name);
