@@ -272,6 +272,23 @@ restrain foe _beast_
     ],
   },
 
+  'a person whose time has run out stays until the player has left them': {
+    logic: `Clock _time_ 01:00
+
+start timer _time_
+place npc _friend_ at _house_
+
+_time_ task:
+hide npc _friend_
+say 1011
+`,
+    steps: [
+      [go('_house'), ''],
+      [rest(2), ''],
+      [go(null), '1011'],
+    ],
+  },
+
   'shows the message about an empty grave before the end': {
     logic: `start task _dig_
 

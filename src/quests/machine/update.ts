@@ -4,6 +4,7 @@ import { isStory } from '../script/definition';
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
 import type { Quest, QuestTask } from './quest';
+import { isAtSite, standsAt } from './whereabouts';
 
 /** More passes than any correct script needs. The rest continues in the next update. */
 const MAX_PASSES = 50;
@@ -96,20 +97,40 @@ function followTarget(quest: Quest, task: QuestTask): void {
   } else quest.lowerTask(task);
 }
 
+/** Statements with which a person is no longer where they were. */
+const DEPARTURES = ['HideNpc', 'DestroyNpc', 'PlaceNpc'];
+
+/** Whether a person in the player's room would vanish, or appear elsewhere, only because a clock has run out. */
+function takesCompany(quest: Quest, { symbol, work }: QuestTask): boolean {
+  if (!quest.getClock(symbol)) return false;
+  return work.some(({ typeName, fields, isComplete }) => {
+    const person = isComplete ? undefined : quest.getPerson(String(fields['person']));
+    if (!person || !DEPARTURES.includes(typeName) || fields['place'] === person.at) return false;
+    const site = standsAt(quest, person);
+    return site !== null && site.siteType !== 'Town' && isAtSite(quest.commons.here, site);
+  });
+}
+
 /**
  * Whether a courier has a letter of this task and cannot reach the player, or would have to catch up with them on a
  * journey. Couriers bring the letters of tasks that a clock starts, and all of the main story.
  */
-export function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
+function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
   const isLetter = ({ typeName, fields, isComplete }: QuestAction) =>
     typeName === 'GivePcQuietly' && Number(fields['message']) > 0 && !isComplete;
   if (!work.some(isLetter) || !(isStory(quest.definition.key) || quest.getClock(symbol))) return false;
   return quest.commons.jumping || !quest.host.canBeReached();
 }
 
+/**
+ * Whether a task that is set has to wait. Nothing that a letter speaks of happens before the player has it: deadlines,
+ * people who move. Nobody leaves, dies or moves while the player is with them, except for what the player does.
+ */
+export const isPostponed = (quest: Quest, task: QuestTask): boolean =>
+  awaitsCourier(quest, task) || takesCompany(quest, task);
+
 function runLines(quest: Quest, task: QuestTask): void {
-  // Nothing that the letter speaks of happens before the player has it: deadlines, people who move.
-  if (awaitsCourier(quest, task)) return;
+  if (isPostponed(quest, task)) return;
   task.restarts = false;
   for (const action of task.work) {
     if (action.isComplete) continue;

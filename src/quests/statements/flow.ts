@@ -2,7 +2,7 @@
 
 import { pick } from '../../core/random';
 import { choiceOf } from '../machine/togetherState';
-import { awaitsCourier } from '../machine/update';
+import { isPostponed } from '../machine/update';
 import { storyKey } from '../script/definition';
 import { type StatementType, statement } from './statement';
 
@@ -43,8 +43,8 @@ export const FLOW: readonly StatementType[] = [
       const timer = quest.getClock(clock);
       if (!timer) return;
       const task = quest.getTask(clock);
-      // A stopped clock may have run out already. Then the letter that has not reached the player yet never comes.
-      if (task && (order === 'start' || awaitsCourier(quest, task))) quest.clear(task);
+      // A stopped clock may have run out already, with a task that waits. Then, for example, its letter never comes.
+      if (task && (order === 'start' || isPostponed(quest, task))) quest.clear(task);
       timer.endsAt = order === 'start' ? quest.commons.time + timer.length : null;
     },
   }),
