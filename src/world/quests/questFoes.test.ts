@@ -89,6 +89,16 @@ test('foes that are still loading when the player leaves are sent again', () => 
   expect([game.spawns.length, quest.getFoe('_beast')?.spawned]).toEqual([2, 1]);
 });
 
+test('foes that wait at a place are the same at the next visit and after loading', async () => {
+  const waiting = async () => {
+    const { stage } = testFight();
+    foesOf('', 5, stage).foes.place({ ...ORDERS, kind: FOE.Knight }, 3, { position: [0, 0, 9], yaw: 0 });
+    await vi.waitFor(() => expect(stage.foes).toHaveLength(3));
+    return stage.foes.map(({ entity }) => [entity.maxHealth, entity.items.map(({ name }) => name)]);
+  };
+  expect(await waiting()).toEqual(await waiting());
+});
+
 /** Places on the player's boat. */
 const DECK = [0, 2, 4].map((x) => [x, 0, 0] as const);
 

@@ -6,6 +6,7 @@ import { isDown } from '../../combat/battlefield';
 import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { isHumanFoe } from '../../core/codes/foes';
 import type { Lifetime } from '../../core/lifetime';
+import { lwRng } from '../../core/maths/seed';
 import { seededRandom } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -372,7 +373,10 @@ export class QuestFoes {
       const foe = quest?.getFoe(ref.symbol);
       if (quest && foe) sendAgain(quest, foe, count);
     });
-    const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
+    // A group is built again at each visit and after loading: with the same seed, it consists of the same foes.
+    const random = group
+      ? lwRng('questFoes', ref.uid, ref.symbol)
+      : seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
     void life.after(stage.prepare([kind]), () => {
       life.end();
