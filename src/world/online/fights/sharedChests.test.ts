@@ -29,8 +29,8 @@ interface Game {
   use(): void;
   /** The chest is put there again with new contents, as for a player who comes to a camp. */
   lay(name: string): void;
-  /** Comes into the place. Its chests are there once the result is called. */
-  enter(name: string): () => Promise<void>;
+  /** Comes into the place, or is moved within it. Its chests are there once the result is called. */
+  enter(contents: readonly string[], isMoved?: boolean): () => Promise<void>;
   take(count?: number): void;
   receive(kind: MessageKind, from: string, body: unknown): void;
   leaves(id: string): void;
@@ -117,7 +117,7 @@ function place(names: readonly string[], contents: readonly string[]) {
         game.chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
         world.events.laid.emit(game.chest);
       },
-      enter: (name) => {
+      enter: (contents, isMoved = false) => {
         let load = () => {};
         const peopled = new Promise<void>((resolve) => {
           load = resolve;
@@ -125,10 +125,10 @@ function place(names: readonly string[], contents: readonly string[]) {
         Object.assign(fights, { peopled });
         piles.all = [];
         Object.assign(world.controller, { scene: {} });
-        client.kept = stored;
+        if (!isMoved) client.kept = stored;
         world.controller.entered.emit({} as never);
         return () => {
-          chest.items.splice(0, Number.POSITIVE_INFINITY, makeByName(name));
+          chest.items.splice(0, Number.POSITIVE_INFINITY, ...contents.map(makeByName));
           piles.all = [chest];
           load();
           return peopled;
@@ -232,7 +232,7 @@ test('a chest that a friend has emptied is empty for a player who comes later, a
 test('a chest that a friend has emptied is empty for a player whose dungeon is loaded only after the news', async () => {
   const { players, pass } = place(['ann', 'ben', 'cid'], ['Diamond']);
   const [, ben, cid] = players;
-  const load = cid.enter('Ruby');
+  const load = cid.enter(['Ruby']);
   ben.use();
   ben.take();
   pass(3);
@@ -262,7 +262,7 @@ test('a chest that was half emptied before a guest came is not full again once t
   ann.use();
   ann.take(1);
   pass(1);
-  await ben.enter('Diamond')();
+  await ben.enter(['Diamond'])();
   pass(1);
   quits('ann');
   ben.use();
@@ -277,4 +277,19 @@ test('a chest that a player has closed and opened again at once stays closed to 
   pass(1);
   cid.use();
   expect([ben.isOpen, cid.isOpen]).toEqual([true, false]);
+});
+
+test('a chest is not full again once the player is moved within the dungeon', async () => {
+  const { players, pass } = place(['ann'], ['Diamond', 'Ruby']);
+  const [ann] = players;
+  for (const isMoved of [false, true]) {
+    ann.use();
+    ann.take(1);
+    pass(1);
+    ann.isOpen = false;
+    pass(1);
+    await ann.enter(isMoved ? [] : ['Ruby'], isMoved)();
+    pass(1);
+  }
+  expect(ann.chest.items).toEqual([]);
 });

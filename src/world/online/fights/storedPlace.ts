@@ -48,6 +48,8 @@ export class StoredPlace {
     const { changing, mode, scene } = this.world.controller;
     if (changing || client.status !== 'open') return;
     if (scene !== this.#scene) this.#arrive(scene);
+    // Outdated if the player is moved within the place, as by a spell.
+    client.kept = null;
     if (mode === 'exterior') return;
     const now = performance.now();
     if (!client.isHost()) {
