@@ -4,6 +4,7 @@ import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
 import { type Bond, type Family, type FamilyMember, PLAYER_ID, setBond } from './family';
 import { familyTalk } from './familyTalk';
+import { outingOf } from './outings';
 
 const member = (id: string, kind: FamilyMember['kind']): FamilyMember => ({
   id,
@@ -96,6 +97,18 @@ test('a person who was courted earlier keeps their favour when the player return
   ];
   for (const one of [anna, bea, anna, anna]) setBond(family, one);
   expect(family).toMatchObject({ bond: { with: '7.0', favour: 4 }, others: [{ with: '7.1', favour: 1 }] });
+});
+
+test('couples go to the market by day, and to the inn after dark', () => {
+  const bond = { name: 'Ann Fenn', outings: 0 } as Bond;
+  const scenesAt = (hour: number) =>
+    [0, 1, 2, 3, 4, 5].map((outings) =>
+      outingOf({ ...bond, outings }, 0, hour)
+        .key.split('.')
+        .at(-1),
+    );
+  expect(scenesAt(12)).toContain('market');
+  expect(new Set(scenesAt(5))).toEqual(new Set(['inn', 'supper']));
 });
 
 test('children are as old as they look, and everybody has a birthday a year', () => {

@@ -5,6 +5,9 @@ import type { Bond } from './family';
 
 /** In this order, then again from the start. */
 const OUTINGS = ['well', 'market', 'inn', 'rain', 'supper', 'hill'] as const;
+/** Those that need no daylight. */
+const AFTER_DARK = ['inn', 'supper'] as const;
+const [DAWN_HOUR, DUSK_HOUR] = [7, 20];
 
 export interface Outing {
   /** Text key of the scene; `.title` is its title. */
@@ -16,8 +19,9 @@ export interface Outing {
 }
 
 /** `taste` is the person's favourite manner, from 0 to 2. */
-export function outingOf(bond: Bond, taste: number): Outing {
-  const key = `family.outing.${OUTINGS[(bond.outings ?? 0) % OUTINGS.length]!}`;
+export function outingOf(bond: Bond, taste: number, hour: number): Outing {
+  const outings = hour >= DAWN_HOUR && hour < DUSK_HOUR ? OUTINGS : AFTER_DARK;
+  const key = `family.outing.${outings[(bond.outings ?? 0) % outings.length]!}`;
   const [given = bond.name] = bond.name.split(' ');
   const args = { name: given };
   return {

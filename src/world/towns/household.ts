@@ -237,7 +237,7 @@ export class Household {
   }
 
   async #goOut(bond: Bond, who: Resident): Promise<void> {
-    const { key, scene, choices, end } = outingOf(bond, tasteOf(who));
+    const { key, scene, choices, end } = outingOf(bond, tasteOf(who), this.world.clock.hour);
     const choice = await this.#tell(key, who, [scene], choices);
     if (choice < 0) return;
     await this.#tell(key, who, [end(choice)]);
