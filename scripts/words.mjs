@@ -7,10 +7,8 @@ import { filesBelow } from './steps.mjs';
 
 /** Modules whose texts are the same in every language, and why. */
 const FIXED = {
-  'src/systems/input/controlsConfig.ts': 'names of keys, and the questions about them',
   'src/systems/settings/features.ts': 'names of mods',
   'src/ui/menu/credits.ts': 'names of works and their makers',
-  'src/ui/menu/screenshotsWindow.tsx': 'what to do about having no screenshots',
 };
 /** Lab pages, file formats and scripts: only engineers read their texts. */
 const UNSEEN = ['src/main/lab/', 'src/world/trials/', 'src/assets/', 'src/quests/', 'src/render/'];

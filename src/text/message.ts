@@ -105,6 +105,7 @@ export interface Grammar {
   readonly list: (words: readonly string[]) => string;
   /** Without "and", for labels: "a, b, c". */
   readonly shortList: (words: readonly string[]) => string;
+  readonly compare: (a: string, b: string) => number;
 }
 
 export function grammarOf(language: string): Grammar {
@@ -132,6 +133,7 @@ export function grammarOf(language: string): Grammar {
     category: cached((value) => rules.select(value)),
     list: (words) => lists.format(words),
     shortList: (words) => words.join(comma?.value),
+    compare: new Intl.Collator(language).compare,
   };
 }
 

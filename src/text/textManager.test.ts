@@ -1,5 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import {
+  compareNames,
   listText,
   locationNameText,
   numberText,
@@ -38,6 +39,13 @@ it('numbers and short lists are written as in the language', () => {
   expect(written()).toEqual(['1200,5 von 12.000', '1.234,6', '50\u00a0%', 'a, b, c']);
   setLanguage('ja', { table: new Map() });
   expect(written().at(-1)).toBe('a、b、c');
+});
+
+it('names are sorted by the alphabet of the language', () => {
+  const sorted = () => ['zon', 'ökad', 'olja'].sort(compareNames);
+  expect(sorted()).toEqual(['ökad', 'olja', 'zon']);
+  setLanguage('sv', { table: new Map() });
+  expect(sorted()).toEqual(['olja', 'zon', 'ökad']);
 });
 
 it('zero never has a sign, also after a negative number was rounded to it', () => {

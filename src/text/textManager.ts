@@ -88,6 +88,9 @@ const grammar = (): Grammar => current?.grammar ?? ENGLISH_GRAMMAR;
 /** Words in a row without "and", for labels and notes. Within a sentence give `t` the words themselves. */
 export const listText = (words: readonly string[]): string => grammar().shortList(words);
 
+/** Alphabetical order of the language, for sorting names. */
+export const compareNames = (a: string, b: string): number => grammar().compare(a, b);
+
 /** A number as the language writes it: "1,234.5". `digits` is the number of decimal places; without it, four at most. */
 export const numberText = (value: number, digits?: 0 | 1 | 2): string => grammar().number(value, digits);
 

@@ -1,4 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import german from '../../../data/strings/de.csv?raw';
+import { readStringTable } from '../../text/stringTable';
+import { setLanguage } from '../../text/textManager';
 import { memoryStorage } from '../pageStorage';
 import { clashesWithAction, clashesWithFeature, featureKeys, NO_KEY } from '../settings/featureKeys';
 import { modCatalogue } from '../settings/modSettings';
@@ -50,6 +53,7 @@ describe('names of keys', () => {
     [null, 'NONE', 'NONE'],
     ['Digit7', '7', '7'],
     ['Numpad0', 'KPAD0', 'KPAD0'],
+    ['NumpadAdd', 'KPAD+', 'KPAD+'],
     ['KeyQ', 'Q', 'Q'],
     ['ArrowUp', 'Up', 'Up'],
     ['F6', 'F6', 'F6'],
@@ -116,6 +120,14 @@ describe('names of keys', () => {
       'Page Up is used by Run and Jump (secondary) and Rest.',
       'Give it to Crouch instead?',
     ]);
+  });
+
+  it('keys and the question about them are in the language of the game', () => {
+    setLanguage('de', { table: readStringTable(german) });
+    const holders = [{ action: 'activate', primary: true } as const];
+    const rows = replacePromptRows('jump', 'Mouse0', holders);
+    setLanguage('en');
+    expect(rows).toEqual(['Linke Maustaste ist schon belegt: Benutzen.', 'Stattdessen für Springen nutzen?']);
   });
 
   it('texts for lost keys come before those for kept ones', () => {

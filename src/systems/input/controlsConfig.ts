@@ -1,6 +1,6 @@
-/** Names of keys and texts for changing them. They are not translated. */
+/** Names of keys and texts for changing them. */
 
-import { t } from '../../text/textManager';
+import { hasText, t } from '../../text/textManager';
 import type { Action, KeyCode } from './actions';
 import { splitCombo } from './bindings';
 import { keyWith, labelOf } from './keyLabels';
@@ -8,8 +8,8 @@ import { padInUse } from './padInUse';
 
 export const MAX_BUTTON_TEXT = 14;
 
-/** Keys with a special name. */
-const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
+/** What is printed on keys and buttons in every country. Other names are texts. */
+const PRINTED: Readonly<Record<KeyCode, string>> = {
   Escape: 'Esc',
   Minus: '-',
   Equal: '=',
@@ -33,11 +33,7 @@ const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
 
 /** Pads with shapes on their buttons name the others differently, too. */
 const SHAPED_PAD = /054c|playstation|dualshock|dualsense/i;
-const SHAPED_NAMES: Readonly<Record<KeyCode, string>> = {
-  Pad0: 'Cross',
-  Pad1: 'Circle',
-  Pad2: 'Square',
-  Pad3: 'Triangle',
+const PRINTED_ON_SHAPED: Readonly<Record<KeyCode, string>> = {
   Pad4: 'L1',
   Pad5: 'R1',
   Pad6: 'L2',
@@ -50,39 +46,17 @@ const SHAPED_NAMES: Readonly<Record<KeyCode, string>> = {
 export const isPadShaped = (): boolean =>
   SHAPED_PAD.test(padInUse(globalThis.navigator?.getGamepads?.() ?? [])?.id ?? '');
 
-/** Keys with a short name for buttons and a long one for sentences. */
-const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]>> = {
-  ShiftLeft: ['L Shift', 'Left Shift'],
-  ShiftRight: ['R Shift', 'Right Shift'],
-  ControlLeft: ['L Ctrl', 'Left Control'],
-  ControlRight: ['R Ctrl', 'Right Control'],
-  AltLeft: ['L Alt', 'Left Alt'],
-  AltRight: ['R Alt', 'Right Alt'],
-  // The character alone is hard to see.
-  Backquote: ['` ~', 'Backquote'],
-  PageUp: ['PgUp', 'Page Up'],
-  PageDown: ['PgDn', 'Page Down'],
-  Mouse0: ['LMB', 'Left Mouse'],
-  Mouse1: ['RMB', 'Right Mouse'],
-  Mouse2: ['MMB', 'Middle Mouse'],
-  WheelUp: ['Wheel +', 'Wheel Up'],
-  WheelDown: ['Wheel -', 'Wheel Down'],
-  Pad8: ['View', 'View Button'],
-  Pad9: ['Menu', 'Menu Button'],
-  Pad10: ['LS', 'Left Stick'],
-  Pad11: ['RS', 'Right Stick'],
-  Pad12: ['D-Up', 'D-Pad Up'],
-  Pad13: ['D-Down', 'D-Pad Down'],
-  Pad14: ['D-Left', 'D-Pad Left'],
-  Pad15: ['D-Right', 'D-Pad Right'],
+const NUMPAD_SIGNS: Readonly<Record<string, string>> = {
+  Add: '+',
+  Subtract: '-',
+  Multiply: '*',
+  Divide: '/',
+  Decimal: '.',
 };
 
-const RULES: readonly (readonly [pattern: RegExp, name: string])[] = [
-  [/^Digit(\d)$/, '$1'],
-  [/^Numpad(.+)$/, 'KPAD$1'],
-  [/^Key([A-Z])$/, '$1'],
-  [/^Arrow(.+)$/, '$1'],
-];
+/** A key's name in the player's language, if it has one. */
+const wordFor = (name: string): string | undefined =>
+  hasText(`keys.name.${name}`) ? t(`keys.name.${name}`) : undefined;
 
 export const splitCamel = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1 $2');
 
@@ -94,17 +68,19 @@ function finish(name: string, long: boolean): string {
 
 /** Name of a key: short for buttons and hints, long for sentences. */
 export function buttonText(code: KeyCode | null, long = false): string {
-  if (!code) return 'NONE';
+  if (!code) return t('keys.name.none');
   const combo = splitCombo(code);
   if (combo) return finish(`${buttonText(combo[0])} + ${buttonText(combo[1])}`, long);
-  const shaped = SHAPED_NAMES[code];
-  if (shaped && isPadShaped()) return shaped;
-  const fixed = labelOf(code) ?? FIXED_NAMES[code];
-  if (fixed) return fixed;
-  const forms = TWO_FORMS[code];
-  if (forms) return forms[long ? 1 : 0];
-  const rule = RULES.find(([pattern]) => pattern.test(code));
-  return finish(rule ? code.replace(rule[0], rule[1]) : code, long);
+  if (code.startsWith('Pad') && isPadShaped()) {
+    const shaped = PRINTED_ON_SHAPED[code] ?? wordFor(`${code}.shaped`);
+    if (shaped) return shaped;
+  }
+  const name =
+    labelOf(code) ?? PRINTED[code] ?? (long ? wordFor(`${code}.long`) : undefined) ?? wordFor(code);
+  if (name) return name;
+  const numpad = /^Numpad(.+)$/.exec(code)?.[1];
+  if (numpad) return t('keys.name.numpad', { key: NUMPAD_SIGNS[numpad] ?? wordFor(numpad) ?? numpad });
+  return finish(code.replace(/^(Digit|Key)(?=.$)/, ''), long);
 }
 
 export const MODIFIERS = {
@@ -178,13 +154,15 @@ export function replacePromptRows(
   primary = true,
   features: readonly string[] = [],
 ): readonly [string, string] {
-  const key = buttonText(code, true);
   const name = actionName(action);
   const [first] = holders;
   if (holders.length === 1 && features.length === 0 && first?.action === action) {
     return [
-      `${key} is already ${name}'s ${first.primary ? 'primary' : 'secondary'} key.`,
-      `Make it the ${primary ? 'primary' : 'secondary'} key instead?`,
+      t(first.primary ? 'keys.taken.isPrimary' : 'keys.taken.isSecondary', {
+        key: buttonText(code, true),
+        name,
+      }),
+      t(primary ? 'keys.taken.makePrimary' : 'keys.taken.makeSecondary'),
     ];
   }
   return takenKeyRows(name, code, holders, features);
@@ -197,9 +175,14 @@ export function takenKeyRows(
   holders: readonly BindingHolder[],
   features: readonly string[],
 ): readonly [string, string] {
-  const names = holders.map((holder) => actionName(holder.action) + (holder.primary ? '' : ' (secondary)'));
-  const all = [...names, ...features].join(' and ');
-  return [`${buttonText(code, true)} is used by ${all}.`, `Give it to ${wantedBy} instead?`];
+  const names = holders.map(({ action, primary }) =>
+    primary ? actionName(action) : t('keys.taken.secondary', { name: actionName(action) }),
+  );
+  const all = [...names, ...features].reduce((first, second) => t('keys.taken.and', { first, second }));
+  return [
+    t('keys.taken.by', { key: buttonText(code, true), holders: all }),
+    t('keys.taken.give', { name: wantedBy }),
+  ];
 }
 
 /** A key that could not be assigned, with the action that uses it. */
@@ -219,17 +202,15 @@ export function keybindCarryNotes(
   { lost, kept }: CarryResult,
   shown: (action: Action) => boolean = () => true,
 ): readonly string[] {
-  const words = ({ action, code, holder }: CarryEntry) =>
-    [actionName(action), buttonText(code, true), holder ? actionName(holder) : 'another key'] as const;
-  const lostNotes = lost.filter(({ action }) => shown(action)).map(words);
-  const keptNotes = kept.filter(({ action }) => shown(action)).map(words);
-  return [
-    ...lostNotes.map(
-      ([action, key, holder]) => `${action} has no key: ${key} is ${holder}'s. Set one in Controls.`,
-    ),
-    ...keptNotes.map(
-      ([action, key, holder]) =>
-        `${action} stays on its new key: ${key} is ${holder}'s. Change it in Controls.`,
-    ),
-  ];
+  const note = (key: string, entries: readonly CarryEntry[]) =>
+    entries
+      .filter(({ action }) => shown(action))
+      .map(({ action, code, holder }) =>
+        t(key, {
+          name: actionName(action),
+          key: buttonText(code, true),
+          holder: holder ? actionName(holder) : t('keys.carry.other'),
+        }),
+      );
+  return [...note('keys.carry.lost', lost), ...note('keys.carry.kept', kept)];
 }

@@ -21,6 +21,7 @@ import { forgeOf } from '../../rules/loot/reforge';
 import { nounFor, thingName } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
 import { searchable } from '../../text/searchable';
+import { compareNames } from '../../text/textManager';
 import { askAmount } from '../inventory/askAmount';
 import { buyersText } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -37,7 +38,7 @@ interface Lying {
 }
 
 const ORDERS: Readonly<Record<Order, (a: Lying, b: Lying) => number>> = {
-  Name: (a, b) => thingName(a.material.name).localeCompare(thingName(b.material.name)),
+  Name: (a, b) => compareNames(thingName(a.material.name), thingName(b.material.name)),
   Count: (a, b) => allOf(b.kept) - allOf(a.kept),
   Tier: (a, b) => b.material.tier - a.material.tier,
 };

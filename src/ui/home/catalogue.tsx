@@ -4,6 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { CpuMesh } from '../../assets/records';
 import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
 import { searchable } from '../../text/searchable';
+import { compareNames } from '../../text/textManager';
 import { Picture } from '../parts/picture';
 import { Card, Cards } from '../parts/pieces';
 import { SearchField } from '../parts/searchField';
@@ -63,7 +64,7 @@ function suits({ piece, name, kept, size, use }: Offer, filter: Filter): boolean
 const ORDERS: Readonly<Record<string, (a: Offer, b: Offer) => number>> = {
   type: () => 0,
   price: (a, b) => a.price - b.price,
-  name: (a, b) => a.name.localeCompare(b.name),
+  name: (a, b) => compareNames(a.name, b.name),
 };
 
 /** A button that steps through its choices, so that mouse, keys and pad can all use it. */

@@ -2,6 +2,7 @@
 
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { drinkable } from '../../rules/magic/potions';
+import { compareNames } from '../../text/textManager';
 import { itemName } from './itemWords';
 
 export const ITEM_TABS = [
@@ -64,6 +65,6 @@ export function sorted(items: readonly ItemRecord[]): ItemRecord[] {
     (a, b) =>
       ITEM_TABS.indexOf(tabOf(a)) - ITEM_TABS.indexOf(tabOf(b)) ||
       worn(a) - worn(b) ||
-      names.get(a)!.localeCompare(names.get(b)!),
+      compareNames(names.get(a)!, names.get(b)!),
   );
 }

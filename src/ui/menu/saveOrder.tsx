@@ -2,6 +2,7 @@
 
 import type { Signal } from '@preact/signals';
 import type { SaveInfo, SlotEntry } from '../../systems/saves/saveSlots';
+import { compareNames } from '../../text/textManager';
 import { ChoiceRow } from '../parts/choiceRow';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow } from '../parts/rows';
@@ -9,7 +10,7 @@ import { t } from '../words';
 
 const ORDERS = {
   newest: (a: SaveInfo, b: SaveInfo) => b.savedAt - a.savedAt,
-  name: (a: SaveInfo, b: SaveInfo) => (a.title ?? a.name).localeCompare(b.title ?? b.name),
+  name: (a: SaveInfo, b: SaveInfo) => compareNames(a.title ?? a.name, b.title ?? b.name),
   level: (a: SaveInfo, b: SaveInfo) => b.level - a.level,
   played: (a: SaveInfo, b: SaveInfo) => (b.played ?? 0) - (a.played ?? 0),
 };

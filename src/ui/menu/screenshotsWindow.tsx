@@ -28,17 +28,17 @@ function usePicture({ picture }: Screenshot): string {
   return address;
 }
 
-/** Shown if there are no screenshots. Not translated. */
+/** Shown if there are no screenshots. */
 function NoneYet() {
   const { primary, secondary } = readBindings().screenshot;
   const key = primary ?? secondary;
   return (
     <>
-      <h3 class="section">No screenshots yet</h3>
+      <h3 class="section">{t('menu.screenshots.none')}</h3>
       <p class="message">
         {key
-          ? `Press ${buttonText(key)} anywhere in the world. Up to ${MAX_SCREENSHOTS} shots are kept here, and can stand on the loading screens.`
-          : 'Bind the Screenshot action under Settings, Controls, then take one anywhere in the world.'}
+          ? t('menu.screenshots.take', { key: buttonText(key, true), max: MAX_SCREENSHOTS })
+          : t('menu.screenshots.bind')}
       </p>
     </>
   );

@@ -3,6 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { compareNames } from '../../text/textManager';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
@@ -19,7 +20,7 @@ export function FontRow() {
   const choose = async () => {
     try {
       const faces = (await (window as FontHolder).queryLocalFonts?.()) ?? [];
-      const families = [...new Set(faces.map(({ family }) => family))].sort((a, b) => a.localeCompare(b));
+      const families = [...new Set(faces.map(({ family }) => family))].sort(compareNames);
       note.value = families.length === 0 ? t('menu.font.none') : '';
       if (families.length === 0) return;
       pickFromList(

@@ -7,7 +7,7 @@ import type { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { firstLetter } from '../../text/graphemes';
-import { t } from '../../text/textManager';
+import { compareNames, t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Uses } from '../uses';
 
@@ -28,7 +28,7 @@ export function askAfter(
       const location = world.location();
       if (!location) return [];
       const town = world.peopleOf(location);
-      const people = town.people().sort((a, b) => a.name.localeCompare(b.name));
+      const people = town.people().sort((a, b) => compareNames(a.name, b.name));
       const topic = (other: Resident): TalkTopic => ({
         label: other.name,
         answer: () => {
