@@ -94,8 +94,19 @@ async function beside(who: Fellow) {
   company.keep('friends', [{ ...who, beginsAt: () => [0, 0, 3] }]);
   played.emit(1);
   await new Promise((done) => setTimeout(done));
-  return { stage, world };
+  return { stage, world, company };
 }
+
+test.each([true, false])(
+  'a companion who leaves is still there if they stay behind: %s',
+  async (staysBehind) => {
+    const { stage, company } = await beside({ ...friend, staysBehind: () => staysBehind });
+    const [orla] = stage.foes;
+    company.keep('friends', []);
+    expect(stage.foes).toEqual(staysBehind ? [orla] : []);
+    if (staysBehind) expect([orla!.leader, orla!.isForgotten]).toEqual([null, true]);
+  },
+);
 
 test('nobody walks beside the player for a vision', async () => {
   expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);

@@ -77,7 +77,11 @@ export class Company {
   keep(feature: string, fellows: readonly Fellow[]): void {
     this.#kept.set(feature, fellows);
     const wanted = new Map([...this.#kept.values()].flat().map((who) => [who.id, who]));
-    for (const companion of [...this.#companions]) if (!wanted.delete(companion.id)) this.#release(companion);
+    for (const companion of [...this.#companions]) {
+      if (wanted.delete(companion.id)) continue;
+      if (companion.who.staysBehind?.()) this.#leaveBehind(companion);
+      this.#release(companion);
+    }
     for (const who of wanted.values()) this.#companions.push(this.#join(who));
   }
 
@@ -88,6 +92,18 @@ export class Company {
     companion.health = saved?.health ?? 1;
     companion.down = saved?.down ?? null;
     return companion;
+  }
+
+  /** Their figure stands here until the player is far away or leaves the scene. */
+  #leaveBehind(companion: Companion): void {
+    const { foe } = companion;
+    if (!foe || foe.dead) return;
+    foe.leader = null;
+    foe.ai.companion = 'unarmed';
+    foe.stays = 'never';
+    // Without a leader they would walk back to where they came in.
+    foe.ai.place(foe.feet);
+    companion.foe = null;
   }
 
   #release(companion: Companion): void {

@@ -99,3 +99,14 @@ test('a quest is lost with a foe whom the player was to bring back alive', () =>
   loseCompanion(play, '_beast');
   expect(play.game.outcomes).toEqual(['lost']);
 });
+
+test('after a quest, a rescued person stays beside the player, and the giver is at home', () => {
+  const play = start(`add _giver_ face\nadd _friend_ face\n${PAID}`);
+  const keep = vi.fn<Company['keep']>();
+  new QuestCompany(testWorld({}), play.engine, { lost: new Emitter(), keep } as never).update();
+  const stayBehind = () =>
+    Object.fromEntries(keep.mock.calls[0]![1].map(({ id, staysBehind }) => [id, staysBehind?.()]));
+  expect(stayBehind()).toEqual({ '1:_giver': false, '1:_friend': false });
+  play.click('_giver');
+  expect(stayBehind()).toEqual({ '1:_giver': false, '1:_friend': true });
+});

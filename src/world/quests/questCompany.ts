@@ -40,6 +40,10 @@ function goesOnWithout(quest: Quest, symbol: string): boolean {
   return true;
 }
 
+/** Whether a companion is shown at another place after the quest: at home, or nowhere. */
+const isElsewhere = (one: QuestResource): boolean =>
+  one.kind === 'Person' && (one.isIndividualNPC || one.isQuestor || one.destroyed);
+
 export class QuestCompany {
   constructor(
     private readonly world: Uses<'clock' | 'data' | 'living'>,
@@ -70,6 +74,8 @@ export class QuestCompany {
       isEssential: isStory(definition.key) || (resource.kind === 'Person' && resource.isIndividualNPC),
       // Known individuals who really come along have left their place.
       isVision: resource.kind === 'Person' && resource.isIndividualNPC && !resource.hidden,
+      // A rescued child does not vanish beside the mother. During the quest, the script says where they are next.
+      staysBehind: () => this.engine.isOver(uid) && !isElsewhere(resource),
       speak: () => {
         const word = smallTalk(this.world.clock.ownMinutes);
         hudText(t('company.says', { name: resource.name, word }));
