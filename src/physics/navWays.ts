@@ -105,7 +105,18 @@ export class NavWays {
     const goal = this.#polyAt(to);
     if (start < 0 || goal < 0) return 0;
     const doors = this.#search(start, goal, from, to);
+    // A point near an edge may already be in the next polygon: the path must not lead back to the edge's ends.
+    while (doors?.[0] && this.#isPast(doors[0], from)) doors.shift();
     return doors ? this.#pull(doors, from, to, corners) : 0;
+  }
+
+  /** Whether a point is behind a shared edge, as seen when going through it. */
+  #isPast({ left, right }: Door, [x, , z]: Vec3): boolean {
+    const a = this.mesh.verts[left]!;
+    const b = this.mesh.verts[right]!;
+    const [dx, dz] = [b.x - a.x, b.z - a.z];
+    const along = (x - a.x) * dx + (z - a.z) * dz;
+    return along > 0 && along < dx * dx + dz * dz && dz * (x - a.x) - dx * (z - a.z) <= 0;
   }
 
   #search(start: number, goal: number, from: Vec3, to: Vec3): Door[] | null {

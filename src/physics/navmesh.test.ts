@@ -187,3 +187,32 @@ test('the path along a wall turns at the near side of a wide opening in it', () 
   const count = ways.findWay([7, 0, 5], [3.5, 0, 5], path);
   expect([...path.subarray(0, count * 3)]).toEqual([6, 0, 3, 4, 0, 3, 3.5, 0, 5]);
 });
+
+test('the path does not lead back from a point that has just passed the edge of its polygon', () => {
+  const corners = [
+    [3, 4],
+    [10, 4],
+    [10, 2],
+    [3, 2],
+    [0, 2],
+    [20, 2],
+    [20, 1.9],
+    [0, 1.9],
+    [20, 0],
+    [0, 0],
+  ] as const;
+  // An alcove beside a corridor in two strips. The corridor's hollow shows only in the alcove's height.
+  const ways = NavWays.read({
+    ...exportNavmesh(navmeshBuild([], [], { floor: 0, anchor: [0, 0, 0] })),
+    v: corners.flatMap(([x, z], at) => [x, z, at < 4 ? -2 : 0]),
+    p: [
+      [0, 1, 2, 3],
+      [4, 3, 2, 5, 6, 7],
+      [7, 6, 8, 9],
+    ],
+    reg: [1, 2, 3],
+  });
+  const path = new Float32Array(30);
+  const count = ways.findWay([8, -2, 1.95], [1, 0, 0.5], path);
+  expect([...path.subarray(0, count * 3)]).toEqual([1, 0, 0.5]);
+});
