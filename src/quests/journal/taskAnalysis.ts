@@ -94,16 +94,19 @@ export function onlyReportIsLeft(quest: Quest): boolean {
   const isMet = ({ op, task }: Evaluation) =>
     op.endsWith('not') ? !quest.isSet(task) : quest.isSet(task) || waitsFor(task, 'ClickedNpc');
   const isKill = ({ task }: Evaluation) => quest.isSet(task) && waitsFor(task, 'KilledFoe');
+  const starts = ({ work }: QuestTask) =>
+    work.filter(({ typeName }) => typeName === 'StartTask').map(({ fields }) => String(fields['task']));
+  const isPaid = (task: QuestTask | undefined) => task !== undefined && isRewarding(task);
   return [...quest.tasks.values()].some(
     (reward) =>
-      isRewarding(reward) &&
+      (isPaid(reward) || starts(reward).some((symbol) => isPaid(quest.getTask(symbol)))) &&
       linesOf(reward).some(
         (terms) => terms.every(isMet) && (terms.some(isKill) || isDoneForGiver(quest, terms)),
       ),
   );
 }
 
-/** Whether all terms are met except a talk with the giver. */
+/** Whether all terms are met except a talk with the giver, or with anybody if the quest began with a letter. */
 function isDoneForGiver(quest: Quest, terms: readonly Evaluation[]): boolean {
   if ([...quest.resources.values()].some((one) => 'companion' in one && one.companion)) return false;
   const isReport = ({ task }: Evaluation) =>
@@ -111,12 +114,15 @@ function isDoneForGiver(quest: Quest, terms: readonly Evaluation[]): boolean {
       .getTask(task)
       ?.conditions.some(
         ({ typeName, fields }) =>
-          typeName === 'ClickedNpc' && quest.getPerson(String(fields['person']))?.isQuestor === true,
+          typeName === 'ClickedNpc' &&
+          (quest.giver === undefined || quest.getPerson(String(fields['person']))?.isQuestor === true),
       ) === true;
   const wanted = terms.filter(({ op }) => !op.endsWith('not'));
   const deeds = wanted.filter((term) => !isReport(term)).flatMap(({ task }) => quest.getTask(task) ?? []);
   return (
     deeds.length < wanted.length &&
+    // Somebody who was to come along may have left the player at the deadline.
+    !deeds.some(({ work }) => work.some(({ typeName }) => typeName === 'AddFace')) &&
     deeds.every((deed) => quest.taskIsSet(deed) && deed.states.length === 0) &&
     // Variables only tell one story of the quest from another.
     deeds.some(({ head }) => head !== 'variable')

@@ -5,6 +5,8 @@ import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
 import idol from '../../../data/quests/classic/C0B3XY09.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
+import ransom from '../../../data/quests/classic/K0C00Y07.txt?raw';
+import partner from '../../../data/quests/classic/K0C00Y09.txt?raw';
 import debts from '../../../data/quests/classic/K0C30Y03.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
@@ -12,8 +14,10 @@ import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
 import daedra from '../../../data/quests/classic/N0B40Y07.txt?raw';
 import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
+import puppet from '../../../data/quests/classic/P0B00L01.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
+import whistler from '../../../data/quests/classic/Q0C00Y03.txt?raw';
 import relic from '../../../data/quests/classic/R0C60Y24.txt?raw';
 import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
@@ -806,4 +810,26 @@ it('a daughter who was brought to safety lives in the house where the player lef
     outcome: 'won',
     settlers: [{ name: quest.getPerson('_daughter')?.name, house: [mapId, buildingKey] }],
   });
+});
+
+it.each([
+  { who: 'a lover who was ransomed', script: ransom, greeting: 1008, deeds: [click('_kidnapper'), yes] },
+  { who: 'a child who was brought home', script: whistler, greeting: 1008, deeds: [go('_home'), go(null)] },
+  {
+    who: 'somebody who got his letter',
+    script: puppet,
+    greeting: 1008,
+    deeds: [click('_vampire'), click('_pawn')],
+  },
+  {
+    who: 'a partner who slipped away',
+    script: partner,
+    greeting: 1009,
+    deeds: [(play: Play) => play.hurt('_enemy')],
+  },
+])('if the player reports too late, people know what became of $who', ({ script, greeting, deeds }) => {
+  const play = start(logicOf(script), { people: '' });
+  for (const does of deeds) does(play);
+  play.wait(24 * 30);
+  expect(play.engine.ended[0]).toMatchObject({ outcome: 'lost', greeting: { of: { message: greeting } } });
 });
