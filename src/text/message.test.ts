@@ -25,6 +25,8 @@ const cases: [language: string, message: string, args: MessageArgs, text: string
   ['fr', '{n, plural, =0 {aucune} one {#} other {# actions}}', { n: 0 }, 'aucune'],
   ['fr', '{n, plural, one {# action} other {# actions}}', { n: 1000000 }, '1 000 000 actions'],
   ['ja', '{n, plural, =0 {なし} other {#個}}', { n: 0 }, 'なし'],
+  ['en', '{place}! You see {place}.', { place: 'The Moor' }, 'The Moor! You see the Moor.'],
+  ['de', 'Du siehst {place}.', { place: 'The Moor' }, 'Du siehst The Moor.'],
   ['en', 'With {names}', { names: ['Anna', 'Bert', 'Clara'] }, 'With Anna, Bert, and Clara'],
   ['de', 'Mit {names}', { names: ['Anna', 'Bert', 'Clara'] }, 'Mit Anna, Bert und Clara'],
 ];

@@ -103,6 +103,8 @@ export interface Grammar {
   readonly percent: (fraction: number) => string;
   readonly category: (value: number) => string;
   readonly list: (words: readonly string[]) => string;
+  /** A name as it is written in the middle of a sentence: "You come to the White Stag." */
+  readonly within: (name: string) => string;
   /** Without "and", for labels: "a, b, c". */
   readonly shortList: (words: readonly string[]) => string;
   readonly compare: (a: string, b: string) => number;
@@ -132,6 +134,7 @@ export function grammarOf(language: string): Grammar {
     percent: numbers({ style: 'percent', maximumFractionDigits: 0 }),
     category: cached((value) => rules.select(value)),
     list: (words) => lists.format(words),
+    within: (name) => (language === 'en' ? name.replace(/^The /, 'the ') : name),
     shortList: (words) => words.join(comma?.value),
     compare: new Intl.Collator(language).compare,
   };
@@ -162,7 +165,11 @@ export function formatMessage(
 
   function write(pieces: Message, count: number): string {
     let text = '';
-    for (const piece of pieces) text += typeof piece === 'string' ? piece : fill(piece, count);
+    for (const piece of pieces) {
+      const next = typeof piece === 'string' ? piece : fill(piece, count);
+      const isName = typeof piece === 'object' && piece.kind === 'value';
+      text += isName && /\p{L} $/u.test(text) ? grammar.within(next) : next;
+    }
     return text;
   }
 

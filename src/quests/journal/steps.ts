@@ -2,7 +2,6 @@
 
 import { addressText } from '../../text/compose';
 import { t } from '../../text/textManager';
-import { inSentence } from '../machine/macros';
 import type { QuestSite, Whereabouts } from '../questHost';
 import { townNameOf } from '../siteNames';
 
@@ -84,9 +83,6 @@ export const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b
 export const isAgainstFoe = (deed: Deed): deed is 'slay' | 'fight' | 'wound' | 'search' =>
   deed === 'slay' || deed === 'fight' || deed === 'wound' || deed === 'search';
 
-/** Steps that end in a colon and the place. In others it is part of the sentence. */
-const AFTER_COLON: readonly Deed[] = ['fetch', 'slay', 'open', 'cross', 'depart'];
-
 /**
  * For example "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor". The town is left out if the player
  * is in it.
@@ -101,9 +97,8 @@ export function stepText(
   // "The vaults under Sentinel" says where they are.
   const isTownKnown = building.includes(town) || (site?.mapId === mapId && building !== '');
   const where = addressText(who, building, isTownKnown ? '' : town);
-  const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
   // The sentences have an article of their own.
-  const words = { name: inSentence(name), thing: thing.replace(/^The /, ''), where: place };
+  const words = { name, thing: thing.replace(/^The /, ''), where };
   const text =
     isOwnName && isAgainstFoe(deed) ? t(`quest.step.${deed}.named`, words) : t(`quest.step.${deed}`, words);
   return left ? t('quest.step.several', { text, left }) : text;

@@ -250,6 +250,10 @@ end quest saying 1017
     library.loadQuestPack({ scripts: { 'A.txt': script } });
     new QuestEngine(completeHost(game), library).startQuest('A');
     expect(game.said).toEqual(['The Lyrezi hunt. Fear the Lyrezi. Never\nthe Lyrezi!\n"The Lyrezi!"']);
+
+    const { quest } = start('', { says: 'Go to ___cave_. ___cave_!' });
+    Object.assign(quest.getPlace('_cave')!.siteDetails, { buildingName: '', locationName: 'The Pit' });
+    expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the Pit. The Pit!');
   });
 
   it('speaks the language to which the player has changed meanwhile', () => {

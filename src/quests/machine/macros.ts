@@ -177,11 +177,9 @@ function siteName(site: QuestSite, { definition }: Told): string {
   return site.buildingType === BUILDING.Palace && !definition.isTranslated ? PALACE : site.buildingName;
 }
 
-/** Within a sentence, "The Dust Witches" start in lower case. */
-export const inSentence = (name: string): string => name.replace(/^The /, 'the ');
-
+/** Within a sentence, "The Dust Witches" and "The Pale Halls" start in lower case. */
 const following = (name: string, before: string): string =>
-  /[\p{L}\d,;]\s*$/u.test(before) ? inSentence(name) : name;
+  /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
 
 /** Marks inserted words until the grammar around them is corrected. */
 const SEAM = '\u0000';
@@ -251,8 +249,7 @@ export function fillText(
       // Pronouns refer to a foe only after its own name was used.
       if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
       if (resource.kind === 'Person') context.sex = resource.sex;
-      const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
-      return SEAM + (isGroup || word === PALACE ? following(word, before) : word) + SEAM + rest;
+      return SEAM + following(word, before) + SEAM + rest;
     }),
   }));
   const agreed = lines.map(({ text }) => ({ text: agree(text, quest) }));
