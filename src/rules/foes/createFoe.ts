@@ -1,6 +1,6 @@
 /** Makes foes from their table rows: attributes, weapon, spells. */
 
-import { FIRST_HUMAN_FOE, FOE, isHumanFoe } from '../../core/codes/foes';
+import { FIRST_HUMAN_FOE, FOE, isHumanFoe, isWomanFoe } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { CLASSES } from '../character/classes';
 import { noSkills } from '../character/skills';
@@ -118,7 +118,7 @@ export function createFoe(
   const entity: Entity = {
     isPlayer: false,
     name: foe.name,
-    gender: random() < 0.5 ? 'male' : 'female',
+    gender: isWomanFoe(id) ? 'female' : 'male',
     race: '',
     career,
     careerIndex: id,

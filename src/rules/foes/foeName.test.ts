@@ -32,6 +32,13 @@ it.each([
   expect(foeName(foe)).toBe(name);
 });
 
+it.each([
+  [FOE.Archer, 'male'],
+  [FOE.Ranger, 'female'],
+])('foe %i is always %s, as in its picture: names and voices follow from it', (id, gender) => {
+  expect([0.1, 0.9].map((rolled) => createFoe(id, 3, () => rolled).gender)).toEqual([gender, gender]);
+});
+
 it('an animal has its hide, whatever it is called', () => {
   expect(hideOf({ ...bear(0.4), name: 'Young Grizzly Bear' })).toBe(hideOf(bear()));
   expect(hideOf(bear())).toBeDefined();

@@ -64,7 +64,6 @@ export class BandFolk {
       ? t(foe.owner === 'camp' ? 'lw.giants.thrall' : 'lw.raider.thrall')
       : t(RANKS[folk][this.at(foe.site)[0] === foe ? 1 : 0]);
     const random = seededRandom(textSeed(`${band.key}${sharedKey(foe)}`));
-    foe.entity.gender = random() < 0.5 ? 'male' : 'female';
     const call = {
       name: drawName(PEOPLES[folk], foe.entity.gender, random),
       about: t('lw.raider.sub', { kind, faction: this.bandName(band) }),

@@ -130,7 +130,7 @@ export class Sand {
   #thumbs({ foe, condemned }: Bout): Fallen['verdict'] {
     if (!condemned || foe.dead) return null;
     const lives = this.pardons;
-    hudText(t(lives ? 'arena.pit.thumbsUp' : 'arena.pit.thumbsDown'));
+    hudText(t(lives ? 'arena.pit.thumbsUp' : 'arena.pit.thumbsDown', { sex: foe.entity.gender }));
     return lives ? 'spare' : 'kill';
   }
 
@@ -139,12 +139,13 @@ export class Sand {
     const { foe, verdict, condemned } = fallen;
     fallen.verdict = null;
     if (!verdict) return;
+    const who = { sex: foe.entity.gender };
     if (foe.dead) {
-      if (verdict === 'kill') hudText(t('arena.pit.obeyed'));
+      if (verdict === 'kill') hudText(t('arena.pit.obeyed', who));
       else condemned?.defied();
-    } else if (verdict === 'spare') hudText(t('arena.pit.spared'));
+    } else if (verdict === 'spare') hudText(t('arena.pit.spared', who));
     else {
-      hudText(t('arena.pit.stolen'));
+      hudText(t('arena.pit.stolen', who));
       // Not a kill of the player's. The body is seen for a while.
       this.fights.stage?.kill(foe, foe.ai);
       fallen.left = CLEARED_AFTER_S;
