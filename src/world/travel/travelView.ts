@@ -1,6 +1,7 @@
 /** Camera for journeys along the road: behind and above the player. */
 
 import { copyPoint } from '../../core/maths/points';
+import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
 import { OwnBody } from '../character/ownBody';
@@ -37,6 +38,8 @@ const HEIGHT_RATE = 0.01;
  */
 const TILT = 0.42;
 const ASIDE_M = 0.9;
+/** Metres between the camera and a wall beside it. */
+const WALL_GAP_M = 0.3;
 /** Metres above the ground of the point that the camera looks at. */
 const SHOULDERS_M = 1.4;
 /** Fraction of the tilt that the camera uses, to look past the traveller at the road ahead. */
@@ -79,14 +82,22 @@ export class TravelView {
     const [x, y, z] = body.pos;
     const target: Vec3 = [x, y + SHOULDERS_M, z];
     this.#height += (this.#heightOver(target) - this.#height) * HEIGHT_RATE;
-    const { height, tilt } = clearTilt(TILT, (wished) => {
-      const { eye } = chaseEye(target, camera.yaw, wished, this.#height);
-      return { clear: this.#sees(target, eye), height: this.#height };
-    });
-    const { eye } = chaseEye(target, camera.yaw, tilt, height);
-    const [east, , north] = sideOf(camera.yaw);
-    copyPoint(camera.position, [eye[0] + east * ASIDE_M, eye[1], eye[2] + north * ASIDE_M]);
+    const at = (tilt: number) => this.#besideTraveller(chaseEye(target, camera.yaw, tilt, this.#height).eye);
+    const { tilt } = clearTilt(TILT, (wished) => ({
+      clear: this.#sees(target, at(wished)),
+      height: this.#height,
+    }));
+    copyPoint(camera.position, at(tilt));
     camera.pitch = -tilt * TILT_FRACTION;
+  }
+
+  /** Moves a point behind the traveller to the right, as far as no wall is in the way. */
+  #besideTraveller(eye: Vec3): Vec3 {
+    const { control, controller } = this.world;
+    const side = sideOf(control.camera.yaw);
+    const free = controller.scene.stage.collider.raycast(eye, side, ASIDE_M + WALL_GAP_M) - WALL_GAP_M;
+    const aside = clamp(free, 0, ASIDE_M);
+    return [eye[0] + side[0] * aside, eye[1], eye[2] + side[2] * aside];
   }
 
   #heightOver([x, y, z]: Vec3): number {
