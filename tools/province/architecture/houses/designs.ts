@@ -5,6 +5,7 @@ import { FACTION } from '../../../../src/core/codes/factions';
 import { BUILDING, type BuildingType } from '../../../../src/core/codes/places';
 import type { Surface } from '../../catalogue';
 import { alehouse } from '../interiors/alehouse';
+import { cellarCottage, herbalistsCottage, herdersCottage, joinersCottage } from '../interiors/cottages';
 import { BROTHERHOOD, den, FIGHTERS, hallOfArms, KNIGHTS, magesGuild, THIEVES } from '../interiors/guilds';
 import { bank, library, townHall } from '../interiors/halls';
 import { barn, cottage, manor, townHouse, warehouse } from '../interiors/homes';
@@ -13,9 +14,10 @@ import { palace } from '../interiors/palace';
 import { shop } from '../interiors/shop';
 import { tavern } from '../interiors/tavern';
 import { temple } from '../interiors/temple';
+import { familyHall, galleryHouse, lodgings, scholarsHouse, weaversHouse } from '../interiors/townHomes';
 import type { MeshBuilder } from '../kit/mesh';
 import type { Opening } from '../kit/panel';
-import { type ModelStore, Stage } from '../stage';
+import { type ModelStore, type Person, Stage } from '../stage';
 import { DOOR, doorX, drawHouse, type HouseShape, SILL } from './facade';
 import { drawMageTower, drawPalace, drawPortico, drawTemple, drawTower } from './landmarks';
 import { STYLES, type Style } from './styles';
@@ -31,6 +33,25 @@ export interface Design {
   /** Size of the door, if it is not the usual one. */
   readonly door?: { readonly width: number; readonly height: number };
   readonly interior: (store: ModelStore, name: string) => ScenePart;
+  /** Other plans for the same household, so that neighbours differ. */
+  readonly others?: readonly Design['interior'][];
+}
+
+type HomePlan = (store: ModelStore, name: string, who: readonly Person[]) => ScenePart;
+
+/**
+ * Plans take turns along a street. The first one must stay the first: saves refer to the household as it is numbered
+ * there.
+ */
+const COTTAGES = [cottage, joinersCottage, cellarCottage, herdersCottage, herbalistsCottage] as const;
+const TOWN_HOUSES = [townHouse, weaversHouse, lodgings, familyHall, scholarsHouse] as const;
+
+function home(who: readonly Person[], interior: HomePlan, ...others: readonly HomePlan[]) {
+  const livedIn =
+    (plan: HomePlan): Design['interior'] =>
+    (store, name) =>
+      plan(store, name, who);
+  return { interior: livedIn(interior), others: others.map(livedIn) };
 }
 
 const SHOP: Omit<HouseShape, 'sign'> = {
@@ -289,48 +310,48 @@ export const DESIGNS = {
     quality: 3,
     style: 'cottage',
     shape: { width: 7.5, depth: 6.5, storeys: 1, roof: 'eavesToStreet', pitch: 1.1, chimney: 'left' },
-    interior: (store, name) => cottage(store, name),
+    ...home(['farmerWoman'], ...COTTAGES),
   },
   cottageShed: {
     ...COTTAGE_WITH_SHED,
     type: BUILDING.House6,
     quality: 4,
-    interior: (store, name) => cottage(store, name, ['farmerMan', 'girl']),
+    ...home(['farmerMan', 'girl'], ...COTTAGES),
   },
   logHouse: {
     type: BUILDING.House4,
     quality: 4,
     style: 'log',
     shape: { width: 8, depth: 7, storeys: 1, roof: 'gableToStreet', pitch: 1, door: 0.3 },
-    interior: (store, name) => cottage(store, name, ['oldMan', 'boy']),
+    ...home(['oldMan', 'boy'], ...COTTAGES),
   },
   narrowHouse: {
     type: BUILDING.House3,
     quality: 7,
     style: 'timber',
     shape: { width: 7, depth: 9, storeys: 3, jetty: 0.4, roof: 'gableToStreet', door: 0.2 },
-    interior: (store, name) => townHouse(store, name, ['scholarMan', 'oldWoman']),
+    ...home(['scholarMan', 'oldWoman'], townHouse, scholarsHouse, lodgings),
   },
   townHouse: {
     type: BUILDING.House3,
     quality: 8,
     style: 'plaster',
     shape: { width: 9, depth: 9, storeys: 2, jetty: 0.45, roof: 'eavesToStreet', dormers: 1, door: 0.8 },
-    interior: (store, name) => townHouse(store, name),
+    ...home(['servantWoman', 'shopkeeperMan'], ...TOWN_HOUSES),
   },
   timberHouse: {
     type: BUILDING.House2,
     quality: 8,
     style: 'timberSlate',
     shape: { width: 8.5, depth: 9, storeys: 2, jetty: 0.5, roof: 'gableToStreet', door: 0.75 },
-    interior: (store, name) => townHouse(store, name, ['boy', 'servantWoman', 'oldMan']),
+    ...home(['boy', 'servantWoman', 'oldMan'], ...TOWN_HOUSES),
   },
   brickHouse: {
     type: BUILDING.House1,
     quality: 11,
     style: 'brick',
     shape: { width: 10, depth: 9, storeys: 2, roof: 'eavesToStreet', dormers: 2, door: 0.5, pitch: 1 },
-    interior: (store, name) => townHouse(store, name, ['nobleWoman', 'servantMan']),
+    ...home(['nobleWoman', 'servantMan'], townHouse, scholarsHouse, galleryHouse),
   },
   manor: {
     ...MANOR,
@@ -404,8 +425,8 @@ export interface Land {
 export interface BuiltHouse {
   readonly design: Design;
   readonly exterior: ScenePart;
-  /** The rooms as planned, and mirrored. */
-  readonly interiors: readonly [ScenePart, ScenePart];
+  /** Each plan as it is, and mirrored. */
+  readonly interiors: readonly (readonly [ScenePart, ScenePart])[];
 }
 
 /** In the southern style, houses are plastered and have flat roofs to live on. */
@@ -465,6 +486,25 @@ function furnish(
 ): BuiltHouse['interiors'] {
   const built = known.get(`northern ${name}`) ?? known.get(`southern ${name}`);
   if (built) return built.interiors;
-  const rooms = (DESIGNS[name] as Design).interior(store, name);
-  return [rooms, mirrored(store, name, rooms)];
+  const { interior, others = [] }: Design = DESIGNS[name];
+  const plans = [interior, ...others].map((plan, index) => plan(store, `${name} ${index}`));
+  return plans.map((plan, index) => {
+    const rooms = withHouseholdOf(plans[0]!, plan);
+    return [rooms, mirrored(store, `${name} ${index}`, rooms)];
+  });
+}
+
+/**
+ * Saves refer to residents by the index of their flat and by their name seed, so both are the same in all plans of a
+ * house.
+ */
+function withHouseholdOf(first: ScenePart, plan: ScenePart): ScenePart {
+  const members = plan.flats.filter(({ person }) => person);
+  const flats = plan.flats.filter(({ person }) => !person);
+  for (const [index, { person }] of first.flats.entries()) {
+    if (!person) continue;
+    const member = members.shift()!;
+    flats.splice(index, 0, { ...member, person: { ...person, yaw: member.person!.yaw } });
+  }
+  return { ...plan, flats };
 }

@@ -8,9 +8,14 @@ import type { ModelStore, Person } from '../stage';
 import { container, hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
 import { InteriorBuilder } from './interiorBuilder';
 
-const PLAIN: RoomLook = { wall: 'plasterInside', floor: 'floorBoards', ceiling: 'boards', trim: 'beam' };
-const EARTH: RoomLook = { ...PLAIN, floor: 'packedEarth' };
-const FINE: RoomLook = {
+export const PLAIN: RoomLook = {
+  wall: 'plasterInside',
+  floor: 'floorBoards',
+  ceiling: 'boards',
+  trim: 'beam',
+};
+export const EARTH: RoomLook = { ...PLAIN, floor: 'packedEarth' };
+export const FINE: RoomLook = {
   wall: 'panelling',
   floor: 'floorBoards',
   ceiling: 'plasterInside',
@@ -18,14 +23,20 @@ const FINE: RoomLook = {
 };
 
 /** Height of the upper floor. */
-const UP = 3.4;
+export const UP = 3.4;
+
+/** Where the members of a household stand in the daytime. */
+type Places = readonly (readonly [x: number, y: number, z: number, yaw: number])[];
+
+export function household(d: InteriorBuilder, who: readonly Person[], places: Places): void {
+  who.forEach((person, index) => {
+    const [x, y, z, yaw] = places[index]!;
+    d.stage.person(person, [x, y, z], yaw, FACTION.None);
+  });
+}
 
 /** One room with a hearth, and a loft with a ladder. */
-export function cottage(
-  store: ModelStore,
-  name: string,
-  who: readonly Person[] = ['farmerWoman'],
-): ScenePart {
+export function cottage(store: ModelStore, name: string, who: readonly Person[]): ScenePart {
   const d = new InteriorBuilder(store, name, EARTH);
   const room = d.room([0, 6.4], [0, 5.2], { height: 2.8 });
   const loft = d.room([0, 6.4], [0, 5.2], { floor: 3.05, height: 2.4, look: PLAIN });
@@ -65,11 +76,7 @@ export function cottage(
 }
 
 /** Two floors: living room and kitchen below, three chambers above. */
-export function townHouse(
-  store: ModelStore,
-  name: string,
-  who: readonly Person[] = ['servantWoman', 'shopkeeperMan'],
-): ScenePart {
+export function townHouse(store: ModelStore, name: string, who: readonly Person[]): ScenePart {
   const d = new InteriorBuilder(store, name, PLAIN);
   const hall = d.room([0, 7.2], [0, 5.4], { height: 3 });
   const back = d.room([0, 4.2], [5.7, 9], { height: 2.8, look: { ...PLAIN, floor: 'flagstones' } });

@@ -65,7 +65,9 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   // Ladders connect places that steps do not.
   for (const bottom of all.filter(({ kind }) => kind === 'ladderBottom')) {
     const top = all.find(({ kind, value }) => kind === 'ladderTop' && value === bottom.value);
-    if (top && walk.reaches(bottom.position)) walk.continueFrom(top.position);
+    if (!top) continue;
+    if (walk.reaches(bottom.position)) walk.continueFrom(top.position);
+    else if (walk.reaches(top.position)) walk.continueFrom(bottom.position);
   }
   // So do portal stones.
   for (const { part, position, yaw } of parts) {
@@ -83,12 +85,14 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
 }
 
 const store = new ModelStore();
-/** Every design, and two of them mirrored. */
-const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
-  const [rooms, otherWay] = buildHouse({ store, manner: 'northern' }, name).interiors;
-  const both = name === 'barn' || name === 'townHouse';
-  return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
-});
+/** Every plan of every design, and those of two designs mirrored. */
+const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
+  buildHouse({ store, manner: 'northern' }, name).interiors.flatMap(([rooms, otherWay], index) => {
+    const title = index === 0 ? name : `${name} ${index + 1}`;
+    const both = name === 'barn' || name === 'townHouse';
+    return [[title, rooms] as const, ...(both ? [[`${title} mirrored`, otherWay] as const] : [])];
+  }),
+);
 
 /** Several floors that stairs connect. */
 const withStairs = interiors.filter(
@@ -116,6 +120,16 @@ test.each(withStairs)('the navigation mesh leads up and down the stairs: %s', (_
   const isCutOff = (room: Vec3) =>
     ways.findWay(enter, room, way) === 0 || ways.findWay(room, enter, way) === 0;
   expect(rooms.filter(isCutOff)).toEqual([]);
+});
+
+test('residents keep the flat index and name seed that saves refer to, whatever the plan of their house', () => {
+  for (const name of Object.keys(DESIGNS) as DesignName[]) {
+    const [first, ...others] = buildHouse({ store, manner: 'northern' }, name).interiors.map(([{ flats }]) =>
+      flats.map(({ archive, person }) => (person ? [archive, person.factionId, person.nameSeed] : null)),
+    );
+    const members = (flats: typeof first = []) => Object.entries(flats).filter(([, person]) => person);
+    for (const other of others) expect(members(other), name).toEqual(members(first));
+  }
 });
 
 test('the bank counts the rooms of the houses that it sells', () => {

@@ -92,7 +92,7 @@ export class BlockBuilder {
       position,
       yaw: facing,
       exterior,
-      interior: interiors[running % 2]!,
+      interior: interiors[running % interiors.length]![running % 2]!,
     });
     const { width, depth } = design.shape;
     this.#claim(name, position, facing, width, depth);
