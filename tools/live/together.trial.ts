@@ -228,7 +228,7 @@ part('duels: refusing a trade does not lose one, and winning brings renown', asy
   });
   await friends.step('Ben joins it', async () => {
     await friends.chooseFor('Ask into your guild');
-    await acceptOffer(ben, 'to join the guild The Lame Cooks');
+    await acceptOffer(ben, 'to join the guild "The Lame Cooks"');
     await ann.waitForTextIn('body', `${bensName} belongs to your guild now`);
     await ben.press('KeyJ');
     await ben.choose('Guild');
