@@ -300,6 +300,12 @@ export class Renderer implements PositionHolder {
     return this.#archives.has(archive);
   }
 
+  /** Width and height in metres of a texture that stands in the world. Its archive must have been added. */
+  spriteSize(archive: number, record: number): { readonly w: number; readonly h: number } {
+    const { worldWidth, worldHeight } = this.#flatAtlas.record(archive, record);
+    return { w: worldWidth, h: worldHeight };
+  }
+
   /** Call before creating anything that shows the archive. */
   addArchive(archive: TextureArchive): void {
     this.#archives.add(archive);

@@ -6,6 +6,7 @@
 import { mat4 } from 'gl-matrix';
 import type { CpuMesh } from '../../assets/records';
 import type { FloatingOrigin, PositionHolder } from '../../core/floatingOrigin';
+import { clamp } from '../../core/maths/scalar';
 import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
@@ -22,8 +23,8 @@ export const ROOM_PREFIX = 'room:';
 export const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
 /** Height of a flame as a fraction of its sprite's. */
 const FLAME = 0.85;
-/** Size in metres of an item on a wall. */
-const HUNG = 0.7;
+/** Longer side in metres of an item on a wall. */
+export const HUNG_SIZE = 0.7;
 
 /** The sprite of a piece; null for a model, or if the sprite no longer exists. */
 export function pictureOf({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): FlatRef | null {
@@ -47,6 +48,8 @@ interface Extent {
   readonly height: number;
 }
 
+const MAX_RADIUS = 1.2;
+
 /** Cached, because a room can have hundreds of one kind. */
 const measured = new WeakMap<CpuMesh, Extent>();
 
@@ -57,7 +60,7 @@ function measure(mesh: CpuMesh): Extent {
     radius = Math.max(radius, Math.abs(positions[at]!), Math.abs(positions[at + 2]!));
     height = Math.max(height, positions[at + 1]!);
   }
-  const extent = { radius: Math.min(radius, 1.2), height };
+  const extent = { radius: Math.min(radius, MAX_RADIUS), height };
   measured.set(mesh, extent);
   return extent;
 }
@@ -65,7 +68,14 @@ function measure(mesh: CpuMesh): Extent {
 /** Size of a piece as an upright cylinder. */
 export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
   const model = furnishingOf(piece.key)?.model;
-  if (!model) return piece.normal[1] > 0.5 ? { radius: 0.3, height: 0.7 } : { radius: 0.35, height: 0.5 };
+  if (!model) {
+    if (hangs(piece)) return { radius: HUNG_SIZE / 2, height: 0.5 };
+    const picture = pictureOf(piece);
+    // The catalogue also has pieces whose sprites are not loaded yet.
+    if (!picture || !art.renderer.hasArchive(picture[0])) return { radius: 0.3, height: 0.7 };
+    const { w, h } = art.renderer.spriteSize(...picture);
+    return { radius: clamp(w / 2, 0.3, MAX_RADIUS), height: h };
+  }
   const mesh = art.data.mesh(model);
   return measured.get(mesh) ?? measure(mesh);
 }
@@ -81,7 +91,7 @@ export function lampOf(
     : null;
 }
 
-const hangs = ({ normal }: PlacedPiece): boolean => Math.abs(normal[1]) < 0.5;
+const hangs = ({ normal }: Pick<PlacedPiece, 'normal'>): boolean => Math.abs(normal[1]) < 0.5;
 
 interface Hung {
   readonly flat: FlatRef;
@@ -151,7 +161,8 @@ export class PlacedPieces implements PositionHolder {
     hung.marks.push({
       position: [...this.toScene(piece.position)],
       normal: piece.normal,
-      size: HUNG,
+      size: HUNG_SIZE,
+      keepsShape: true,
       turn: piece.yaw,
       opacity: 1,
     });

@@ -7,7 +7,7 @@ import type { BillboardBatch } from '../../render/types';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { goesOn, surfaceOf } from '../../rules/property/placement';
 import { EFFECT } from '../../scenes/foes/bursts';
-import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
+import { extentOf, HUNG_SIZE, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import { type Action, type KeyCode, PAD_CROSS } from '../../systems/input/actions';
@@ -28,8 +28,6 @@ const FINE = 1 / 6;
 const FACING_STEP = Math.PI / 4;
 const RAISE = 0.6;
 const HIGHEST = 2.5;
-/** Size in metres of a piece shown as a sprite. */
-const SPRITE_SIZE = 0.7;
 const WRONG: Vec3 = [1, 0.45, 0.4];
 /** Diameter of the ring around a piece, as a multiple of the piece's radius. */
 const RING = 2.5;
@@ -135,12 +133,14 @@ export class HeldPiece {
       // Opaque: if its back showed through, it would look like its front.
       renderer.drawMesh(art.gpuMesh(model), matrix, fits ? {} : { tint: WRONG });
     } else if (picture && renderer.hasArchive(picture[0])) {
-      const [archive, record] = picture;
       const isHung = Math.abs(piece.normal[1]) < 0.5;
       if (isHung) {
-        const mark = { position: at, normal: piece.normal, size: SPRITE_SIZE, turn: piece.yaw, opacity: 0.8 };
-        renderer.decals.add([mark], archive, record);
-      } else this.#batch ??= renderer.createBillboardBatch(archive, record, SPRITE_SIZE, [at]);
+        const { normal, yaw: turn } = piece;
+        const mark = { position: at, normal, size: HUNG_SIZE, keepsShape: true, turn, opacity: 0.8 };
+        renderer.decals.add([mark], ...picture);
+      } else {
+        this.#batch ??= renderer.createBillboardBatch(...picture, renderer.spriteSize(...picture), [at]);
+      }
       if (!this.#batch) return;
       this.#batch.visible = !isHung;
       this.#batch.positions[0]?.splice(0, 3, ...at);

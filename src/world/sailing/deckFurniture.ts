@@ -11,9 +11,6 @@ import { LAMPLIGHT, lampOf, pictureOf } from '../../scenes/interior/placedPieces
 import { type Place, placedIn, placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 
-/** Height in metres of furniture drawn as a sprite. */
-const SPRITE_HEIGHT = 0.7;
-
 export class DeckFurniture {
   readonly #mesh: GpuMesh | null;
   readonly #sprites: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
@@ -38,8 +35,10 @@ export class DeckFurniture {
     for (const piece of pieces) {
       const picture = pictureOf(piece);
       const at = piece.position;
-      if (picture && renderer.hasArchive(picture[0]))
-        this.#sprites.push({ batch: renderer.createBillboardBatch(...picture, SPRITE_HEIGHT, [at]), at });
+      if (picture && renderer.hasArchive(picture[0])) {
+        const size = renderer.spriteSize(...picture);
+        this.#sprites.push({ batch: renderer.createBillboardBatch(...picture, size, [at]), at });
+      }
       const lamp = lampOf(art, piece);
       if (lamp) {
         const light = renderer.createLight([...at], LAMPLIGHT, lamp.reach, true);
