@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { townOf } from '../../quests/machine/testGame';
-import { PEOPLE, start } from '../../quests/machine/testQuest';
+import { PEOPLE, type Play, start } from '../../quests/machine/testQuest';
 import type { Fellow } from '../company/companion';
 import type { Company } from '../company/company';
 import { testWorld } from '../testWorld';
@@ -100,13 +100,17 @@ test('a quest is lost with a foe whom the player was to bring back alive', () =>
   expect(play.game.outcomes).toEqual(['lost']);
 });
 
-test('after a quest, a rescued person stays beside the player, and the giver is at home', () => {
-  const play = start(`add _giver_ face\nadd _friend_ face\n${PAID}`);
+test.each([
+  ['stays beside the player after the reward', '_friend', (play: Play) => play.click('_giver'), true],
+  ['has left after the deadline', '_friend', (play: Play) => play.wait(6), false],
+  ['is at home again if they are the giver', '_giver', (play: Play) => play.click('_giver'), false],
+])('a companion %s', (_, symbol, ends, staysBehind) => {
+  const logic = `start timer _late_\nhide npc ${symbol}\nadd ${symbol} face\n_late_ task:\nend quest\n${PAID}`;
+  const play = start(logic, { people: `${PEOPLE}Clock _late_ 05:00\n` });
   const keep = vi.fn<Company['keep']>();
   new QuestCompany(testWorld({}), play.engine, { lost: new Emitter(), keep } as never).update();
-  const stayBehind = () =>
-    Object.fromEntries(keep.mock.calls[0]![1].map(({ id, staysBehind }) => [id, staysBehind?.()]));
-  expect(stayBehind()).toEqual({ '1:_giver': false, '1:_friend': false });
-  play.click('_giver');
-  expect(stayBehind()).toEqual({ '1:_giver': false, '1:_friend': true });
+  const [fellow] = keep.mock.calls[0]![1];
+  expect(fellow?.staysBehind?.()).toBe(false);
+  ends(play);
+  expect(fellow?.staysBehind?.()).toBe(staysBehind);
 });

@@ -8,6 +8,7 @@ import { onlyReportIsLeft } from '../../quests/journal/taskAnalysis';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestResource } from '../../quests/machine/resources';
+import { standsAt } from '../../quests/machine/whereabouts';
 import { isStory } from '../../quests/script/definition';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -40,9 +41,17 @@ function goesOnWithout(quest: Quest, symbol: string): boolean {
   return true;
 }
 
-/** Whether a companion is shown at another place after the quest: at home, or nowhere. */
-const isElsewhere = (one: QuestResource): boolean =>
-  one.kind === 'Person' && (one.isIndividualNPC || one.isQuestor || one.destroyed);
+/**
+ * Whether a companion was brought to the right place, and stays there. At a deadline they go their own way, and some
+ * people are shown at another place after the quest.
+ */
+const hasArrived = (quest: Quest, one: QuestResource): boolean =>
+  quest.questComplete &&
+  quest.won &&
+  !(
+    one.kind === 'Person' &&
+    (one.destroyed || one.isIndividualNPC || one.isQuestor || standsAt(quest, one) !== null)
+  );
 
 export class QuestCompany {
   constructor(
@@ -61,7 +70,8 @@ export class QuestCompany {
     this.company.keep('quest', fellows);
   }
 
-  #fellow({ uid, definition }: Quest, resource: QuestResource): Fellow | null {
+  #fellow(quest: Quest, resource: QuestResource): Fellow | null {
+    const { uid, definition } = quest;
     if ((resource.kind !== 'Person' && resource.kind !== 'Foe') || !resource.companion) return null;
     const id = `${uid}:${resource.symbol}`;
     const npc = resource.kind === 'Person' ? (resource.likeness ?? resource.npc) : id;
@@ -74,8 +84,8 @@ export class QuestCompany {
       isEssential: isStory(definition.key) || (resource.kind === 'Person' && resource.isIndividualNPC),
       // Known individuals who really come along have left their place.
       isVision: resource.kind === 'Person' && resource.isIndividualNPC && !resource.hidden,
-      // A rescued child does not vanish beside the mother. During the quest, the script says where they are next.
-      staysBehind: () => this.engine.isOver(uid) && !isElsewhere(resource),
+      // A rescued child does not vanish beside the mother.
+      staysBehind: () => hasArrived(quest, resource),
       speak: () => {
         const word = smallTalk(this.world.clock.ownMinutes);
         hudText(t('company.says', { name: resource.name, word }));
