@@ -127,7 +127,7 @@ describe('names of keys', () => {
     const holders = [{ action: 'activate', primary: true } as const];
     const rows = replacePromptRows('jump', 'Mouse0', holders);
     setLanguage('en');
-    expect(rows).toEqual(['Linke Maustaste ist schon belegt: Benutzen.', 'Stattdessen für Springen nutzen?']);
+    expect(rows).toEqual(['Maus links ist schon belegt: Benutzen.', 'Stattdessen für Springen nutzen?']);
   });
 
   it('texts for lost keys come before those for kept ones', () => {
