@@ -127,6 +127,8 @@ export const SURFACES = [
   // On the paving of markets
   'strawLitter',
   'cartRuts',
+  // Looks like `plasterInside`, but owners of a house change walls and ceilings separately
+  'plasterCeiling',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

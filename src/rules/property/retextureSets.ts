@@ -30,8 +30,8 @@ export const letterOf = (surface: Surface) => surface.charAt(0) as 'w' | 'f' | '
 /** Textures of the original buildings, which a style replaces. */
 const BUILT_WITH: Readonly<Record<string, readonly string[]>> = {
   walls: ['10_11', '10_1', '10_12'],
-  floors: ['10_20', '10_21', '10_24'],
-  ceilings: ['10_6'],
+  floors: ['10_20', '10_21', '10_22', '10_24'],
+  ceilings: ['10_6', '13_14'],
   cart: ['12_26'],
 };
 

@@ -1,9 +1,12 @@
+import { vec3 } from 'gl-matrix';
 import { expect, it } from 'vitest';
 import { texName } from '../../../src/assets/classic/textureFile';
 import type { ScenePart } from '../../../src/assets/records';
-import { CLIMATE, DUNGEON, LOCATION } from '../../../src/core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, LOCATION } from '../../../src/core/codes/places';
 import { SOUND } from '../../../src/core/codes/sounds';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../../src/land/wilderness/catalogue';
+import { isFurniture } from '../../../src/rules/property/furnishings';
+import { retextureSets } from '../../../src/rules/property/retextureSets';
 import { architecture, art } from '../makers';
 import type { PlaceRequest } from '../parts';
 
@@ -48,6 +51,50 @@ it('every image, model and sound that the province refers to exists', () => {
   }
   expect([...missing]).toEqual([]);
 });
+
+type Side = 'f' | 'c' | 'w';
+/** Square metres of a texture from which it covers a floor, ceiling or walls, and not only beams or stairs. */
+const LARGE_M2 = 25;
+
+/** The textures of large surfaces in a scene that face up, down or aside. */
+function largeSurfaces({ models: placed }: ScenePart, side: Side): readonly string[] {
+  const areas = new Map<string, number>();
+  for (const { modelId } of placed) {
+    if (isFurniture(modelId)) continue;
+    const { positions, normals, indices, subMeshes } = models.get(modelId)!;
+    for (const { textureArchive, textureRecord, startIndex, primitiveCount } of subMeshes) {
+      const texture = `${textureArchive}_${textureRecord}`;
+      for (let at = startIndex; at < startIndex + primitiveCount * 3; at += 3) {
+        const [a, b, c] = [0, 1, 2].map((corner) => {
+          const from = indices[at + corner]! * 3;
+          return vec3.fromValues(positions[from]!, positions[from + 1]!, positions[from + 2]!);
+        }) as [vec3, vec3, vec3];
+        const up = normals[indices[at]! * 3 + 1]!;
+        if ((up > 0.7 ? 'f' : up < -0.7 ? 'c' : 'w') !== side) continue;
+        const area = vec3.length(vec3.cross(a, vec3.sub(b, b, a), vec3.sub(c, c, a))) / 2;
+        areas.set(texture, (areas.get(texture) ?? 0) + area);
+      }
+    }
+  }
+  return [...areas].flatMap(([texture, area]) => (area > LARGE_M2 ? [texture] : []));
+}
+
+it.each(['f', 'c', 'w'] as const)(
+  'a new style for one surface (%s) changes it in every house for sale',
+  (side) => {
+    const swaps = retextureSets(null, { [side]: 'keep' }, true)!;
+    const forSale = [...towns.values()]
+      .flatMap(({ buildings }) => buildings)
+      .filter(({ data }) => data.buildingType === BUILDING.HouseForSale);
+    expect(forSale.length).toBeGreaterThan(0);
+    for (const { interior } of forSale) {
+      for (const other of ['f', 'c', 'w'] as const) {
+        const changed = largeSurfaces(interior, other).filter((texture) => swaps.has(texture));
+        expect(changed).toEqual(other === side ? largeSurfaces(interior, other) : []);
+      }
+    }
+  },
+);
 
 const place: PlaceRequest = {
   name: 'Somewhere',

@@ -18,7 +18,7 @@ export const EARTH: RoomLook = { ...PLAIN, floor: 'packedEarth' };
 export const FINE: RoomLook = {
   wall: 'panelling',
   floor: 'floorBoards',
-  ceiling: 'plasterInside',
+  ceiling: 'plasterCeiling',
   trim: 'woodDark',
 };
 

@@ -217,6 +217,7 @@ export const WALLS = {
   mossyStone: { recipe: mossyStone, even: 0.6 },
   castleStone: { recipe: castleStone, even: 0.7 },
   plasterInside: { recipe: plasterInside, even: 0.8 },
+  plasterCeiling: { recipe: plasterInside, even: 0.8 },
   panelling: { recipe: panelling },
   tapestryRed: { recipe: tapestry(RAMP.red), relief: 0.7 },
   tapestryBlue: { recipe: tapestry(RAMP.blue), relief: 0.7 },
