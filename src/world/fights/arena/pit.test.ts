@@ -47,7 +47,14 @@ function openPit(hour: number) {
   const house = { scene, enter: async () => true, mark: () => ({ position: [30, 0, 0], yaw: 0 }) };
   const fights = { stage: null } as unknown as Fights;
   const keepers = new Keepers(world, fights, house as unknown as ArenaHouse);
-  const sand = { busy: false, begin: async () => null } as unknown as Sand;
+  /** The player wins each bout at once. */
+  const sand = {
+    busy: false,
+    begin: async (...[, , ended]: Parameters<Sand['begin']>) => {
+      ended(true);
+      return null;
+    },
+  } as unknown as Sand;
   const pit = new Pit(world, fights, house as unknown as ArenaHouse, sand, keepers);
   const lines: string[] = [];
   onHudText((line) => lines.push(line));
@@ -95,4 +102,14 @@ it('a call that was over before the prisoner came into this world is not missed'
   expect(pit.term).toMatchObject({ days: 5, calledOn: 2 });
   at(2, 14);
   expect(pit.term.days).toBeGreaterThan(5);
+});
+
+it('counts the wins that the sentence demands, and no more', () => {
+  const { pit, player, clock, lines, at } = openPit(9);
+  pit.term = beginTerm(player, 2, clock.ownMinutes);
+  at(0, 9);
+  at(0, 14);
+  at(1, 14);
+  const won = t('arena.pit.won', { wins: 1, need: 1 });
+  expect(lines.filter((line) => line === won)).toHaveLength(2);
 });

@@ -341,7 +341,8 @@ export class Pit {
     const ended = (won: boolean) => {
       over();
       if (!won) return;
-      term.wins += 1;
+      // Further wins change nothing, and would read "3 of 2".
+      term.wins = Math.min(term.need, term.wins + 1);
       hudText(t('arena.pit.won', { wins: term.wins, need: term.need }));
     };
     const condemned = {
