@@ -1,29 +1,53 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
+import type { NavWays } from '../../physics/navWays';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
+import type { InnerScene } from '../../scenes/innerScene';
+import type { Scene } from '../../scenes/scene';
 import { testWorld } from '../testWorld';
 import { Fights } from './fights';
+
+function openFights(inner: InnerScene | null = null) {
+  const art = { showArchives: async () => {}, renderer: { hasArchive: () => false } };
+  const entered = new Emitter<[Scene]>();
+  const world = testWorld({
+    player: testCharacter(),
+    controller: { entered, left: new Emitter(), scene: { stage: { art } }, inner: inner as never },
+    departing: new Emitter(),
+    played: new Emitter(),
+    drawing: new Emitter(),
+    origin: { register: () => () => {} },
+    clock: { ownMinutes: 0, worldMinutes: 0 },
+  });
+  world.homes.keepsScene.answer('holdings', () => false);
+  const fights = new Fights(world);
+  return { fights, entered };
+}
+
+it('foes in a house know the way up and down its stairs', async () => {
+  const house = {
+    mode: 'interior',
+    plan: { key: 'in:1:2' },
+    location: { mapTableData: { mapId: 1 } },
+    stage: testFight().stage.stage,
+  } as unknown as InnerScene;
+  const { fights, entered } = openFights(house);
+  const ways = {} as NavWays;
+  vi.spyOn(fights.navigation, 'waysOf').mockResolvedValue(ways);
+  entered.emit(house);
+  await vi.waitFor(() => expect(fights.stage?.ways).toBe(ways));
+});
 
 it('guards do not wait in a palace for a player who was arrested in the street', () => {
   const { stage } = testFight();
   for (const owner of ['watch', 'wanderer'] as const)
     stage.add(createFoe(FOE.Knight, 1, stage.random), { feet: [0, 0, 5], yaw: 0, owner });
-  const art = { showArchives: async () => {}, renderer: { hasArchive: () => false } };
-  const fights = new Fights(
-    testWorld({
-      player: testCharacter(),
-      controller: { entered: new Emitter(), left: new Emitter(), scene: { stage: { art } } },
-      departing: new Emitter(),
-      played: new Emitter(),
-      drawing: new Emitter(),
-      origin: { register: () => () => {} },
-    }),
-  );
+  const { fights } = openFights();
   fights.section.load({ palace: writeFoes(stage, [0, 0, 0], 0) } as unknown as Json);
   fights.dismissWatch();
   const { palace } = fights.section.write() as Record<string, ReturnType<typeof writeFoes>>;

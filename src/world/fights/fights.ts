@@ -27,7 +27,6 @@ import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { isWanted } from '../../rules/law/law';
-import { isArena } from '../../scenes/arena/arenaPlan';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
@@ -226,8 +225,7 @@ export class Fights implements FightHost, OwnFight {
       .then(() => {
         if (!stage.life.over) this.#isPeopled = true;
       });
-    const isWide = inner && (inner.mode === 'dungeon' || isArena(inner.plan));
-    if (isWide && this.enhanced) void this.#learnWays(stage, inner);
+    if (inner && this.enhanced) void this.#learnWays(stage, inner);
   }
 
   async #learnWays(stage: FightStage, inner: InnerScene): Promise<void> {
