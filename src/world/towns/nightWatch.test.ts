@@ -5,6 +5,7 @@ import { newNight } from '../../rules/law/nightWatch';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { Foe } from '../../scenes/foes/foe';
 import type { StageDoor } from '../../scenes/stage';
+import type { Thing } from '../../scenes/things';
 import { testWorld } from '../testWorld';
 import { NightWatch } from './nightWatch';
 
@@ -53,4 +54,31 @@ it('a gate has a guard again once nobody fights the player', () => {
   foes.length = 0;
   pass();
   expect(showArchives).toHaveBeenCalled();
+});
+
+it('the guard is called the same before and during a talk', async () => {
+  const things: Thing[] = [];
+  const stage = {
+    doors: new Map([['gate', { position: [51, 0, 0], entry: {} }]]),
+    things: { add: (thing: Thing) => things.push(thing) },
+    creatures: { add: () => {} },
+    collider: { raycast: () => 10 },
+    art: { showArchives: async () => {}, renderer: { createFigure: () => null } },
+  };
+  const played = new Emitter<[number]>();
+  const world = testWorld({
+    played,
+    departing: new Emitter(),
+    controller: { left: new Emitter(), mode: 'exterior', scene: { stage } } as never,
+    body: { pos: [51, 0, -5] },
+    clock: { hour: 23 },
+    minutes: () => (NIGHT * 24 + 23) * 60,
+    townHere: () => town,
+    groundHeight: () => 0,
+    personName: ({ nameSeed }) => `No. ${nameSeed}`,
+  });
+  new NightWatch(world, { stage: null } as never);
+  played.emit(1);
+  await vi.waitFor(() => expect(things).toHaveLength(1));
+  expect(things[0]!.name()).toMatch(/^No\. \d+$/);
 });

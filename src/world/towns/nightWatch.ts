@@ -14,7 +14,6 @@ import { book, count, flag, moment } from '../../core/schema';
 import { type MutableVec3, TOWN_BLOCK_METRES } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { areGatesLocked, GATES } from '../../life/towns/openingHours';
-import { drawName } from '../../rules/character/names';
 import { makeItem } from '../../rules/items/makeItem';
 import { templateNamed } from '../../rules/items/templates';
 import { isWanted, standingIn } from '../../rules/law/law';
@@ -235,7 +234,6 @@ export class NightWatch {
     const [x, z] = beside(WALL_SEARCH_DISTANCE - Math.min(toWall, WALL_SEARCH_DISTANCE) + WALL_DISTANCE);
     const feet: MutableVec3 = [x, this.world.groundHeight(x, z), z];
     const random = seededRandom(town.plan.location.mapTableData.mapId + this.#night);
-    const name = drawName('breton', 'male', random);
     const creature: Creature = {
       kind: 'guard',
       feet,
@@ -257,7 +255,7 @@ export class NightWatch {
       height: 1.8,
       solid: null,
       reach: USE_REACH,
-      name: () => name,
+      name: () => this.world.personName(person),
       use: () => void this.#speak(watchman),
     };
     const person: StandingPerson = {
