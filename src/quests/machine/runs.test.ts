@@ -3,6 +3,7 @@
 import { expect, it } from 'vitest';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
+import finger from '../../../data/quests/classic/A0C41Y18.txt?raw';
 import idol from '../../../data/quests/classic/C0B3XY09.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
 import ransom from '../../../data/quests/classic/K0C00Y07.txt?raw';
@@ -174,6 +175,20 @@ end quest
       [rest(24), ''],
       [live(3), ''],
       [rest(5), '1x_vampleader'],
+    ],
+  },
+
+  'sends one cursed visitor each night, also to a player who sleeps at midnight': {
+    logic: logicOf(finger),
+    circumstances: { people: '', hour: 22 },
+    steps: [
+      [begin, '1004 +_letter +_finger'],
+      [rest(8), '1x_F.00'],
+      [live(2), ''],
+      [rest(9), ''],
+      [live(12), '1x_F.00'],
+      [rest(36), ''],
+      [live(1), ''],
     ],
   },
 
