@@ -310,6 +310,20 @@ it.each([
   expect(nextStep(search)?.site?.siteType).toBe('Building');
 });
 
+it('the hint leads to the mistress in the hour that she has sold', () => {
+  const game = new TestGame(1, 12);
+  const engine = new QuestEngine(completeHost(game), library);
+  const hunt = engine.startQuestImmediate(engine.setUp('L0B50Y11', QUESTOR)!);
+  const { siteDetails: home } = hunt.getPlace('_mistresshome')!;
+  game.place = insideOf(home);
+  engine.clickPerson(hunt.getPerson('_mistress')!.npc);
+  game.questions.shift()?.answer(0);
+  game.place = townOf(home.mapId);
+  game.minutes += 6.5 * 60;
+  engine.passTime();
+  expect(nextStep(hunt)).toMatchObject({ deed: 'go', site: home });
+});
+
 it('the giver answers a player who brings the true letter before the forged one is in its place', () => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const swap = engine.startQuestImmediate(engine.setUp('A0C00Y00', QUESTOR)!);
