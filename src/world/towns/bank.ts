@@ -3,7 +3,7 @@
 import type { CpuMesh } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import type { MapPixel } from '../../core/units';
+import { directionOf, type MapPixel } from '../../core/units';
 import { nameOfPlace, nameOfRegionNumber } from '../../land/places/placeNames';
 import { HULLS, type Hull } from '../../life/sea/hulls';
 import type { Entity } from '../../rules/entity';
@@ -53,6 +53,7 @@ import type { Fleet } from '../sailing/fleet';
 import { cargoWorth, saleTerms, wagesOwed } from '../sailing/harbour/shipyard';
 import type { Uses } from '../uses';
 import type { Holdings } from './holdings';
+import { bankFor, housesAround, isForSale } from './housesForSale';
 import type { TownServices } from './townServices';
 import type { TownTalk } from './townTalk';
 
@@ -79,9 +80,6 @@ function takeDeed({ items }: Entity, kind: string, ...words: readonly string[]):
   );
   if (deed) takeFromList(items, deed);
 }
-
-const isForSale = ({ building }: BuildingSite): boolean =>
-  building.data.buildingType === BUILDING.HouseForSale;
 
 export class Bank {
   constructor(
@@ -117,15 +115,19 @@ export class Bank {
   #showPrice({ building, location }: BuildingSite): void {
     const { holdings, world } = this;
     if (homeIn(holdings.homes, location.regionIndex)) return;
-    const bank = world.townHere()?.sites.find((site) => site.building.data.buildingType === BUILDING.Bank);
-    if (!bank) return;
-    hudText(t('bank.forSale', { gold: housePrice(building.data.quality), bank: world.buildingName(bank) }));
+    const seller = bankFor(world.data, location);
+    if (!seller) return;
+    const name = world.buildingName(seller);
+    const isHere = seller.location.mapTableData.mapId === location.mapTableData.mapId;
+    const bank = isHere ? name : t('prof.toSell.in', { shop: name, town: nameOfPlace(seller.location) });
+    hudText(t('bank.forSale', { gold: housePrice(building.data.quality), bank }));
   }
 
   open(site: BuildingSite): void {
     const { world, holdings } = this;
     const region = site.location.regionIndex;
     const account = accountOf(holdings.accounts, region, world.sharesLand);
+    const around = housesAround(world.data, site.location);
     showBank({
       title: world.buildingName(site),
       figures: () => [
@@ -136,7 +138,7 @@ export class Bank {
           : []),
       ],
       deals: (page) =>
-        page === 'account' ? this.#accountDeals(account) : this.#propertyDeals(region, account),
+        page === 'account' ? this.#accountDeals(account) : this.#propertyDeals(region, account, around),
     });
   }
 
@@ -216,25 +218,29 @@ export class Bank {
     return true;
   }
 
-  #propertyDeals(region: number, account: BankAccount): readonly Deal[] {
-    return [...this.#houseDeals(region, account), ...this.#shipDeals(region, account)];
+  #propertyDeals(region: number, account: BankAccount, around: readonly BuildingSite[]): readonly Deal[] {
+    return [...this.#houseDeals(region, account, around), ...this.#shipDeals(region, account)];
   }
 
-  #houseDeals(region: number, account: BankAccount): readonly Deal[] {
+  /** `around`: houses for sale outside the town. */
+  #houseDeals(region: number, account: BankAccount, around: readonly BuildingSite[]): readonly Deal[] {
     const { holdings, talk, world } = this;
     const home = homeIn(holdings.homes, region);
     if (home) return [this.#sellHouse(home, account)];
     const town = world.townHere();
     if (!town) return [];
-    return this.#forSale(town).map((site): Deal => {
+    const here = town.plan.location.mapPixel;
+    return [...this.#forSale(town), ...around].map((site): Deal => {
       const price = housePrice(site.building.data.quality);
-      const place = this.#whereabouts(town, site);
+      const { mapPixel } = site.location;
+      const isInTown = !around.includes(site);
+      const place = isInTown ? this.#whereabouts(town, site) : nameOfPlace(site.location);
+      const direction = isInTown
+        ? talk.directionTo(town, site)
+        : t(`talk.direction.${directionOf(mapPixel.x - here.x, here.y - mapPixel.y)}`);
       return {
         label: t('bank.house', { place }),
-        note: t('bank.houseNote', {
-          rooms: roomsOf(site.building.interior),
-          direction: talk.directionTo(town, site),
-        }),
+        note: t('bank.houseNote', { rooms: roomsOf(site.building.interior), direction }),
         value: gold(price),
         view: this.#frontOf(site),
         sure: () => t('bank.buyHouseSure', { place, gold: price }),
