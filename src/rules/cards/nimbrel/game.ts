@@ -249,16 +249,14 @@ function endTurn(game: NimbrelGame): void {
 }
 
 function endGame(game: NimbrelGame): void {
-  for (const [at, { sides }] of game.holdings.entries()) {
-    for (const side of SIDES) {
-      for (const piece of [...sides[side]]) {
-        if (!piece.down) continue;
-        piece.down = false;
-        for (const effect of formOf(piece).does)
-          if (effect.on === 'reveal') act(game, effect, side, at, piece);
-      }
-    }
-  }
+  const hidden = game.holdings.flatMap(({ sides }, at) =>
+    SIDES.flatMap((side) => sides[side].filter(({ down }) => down).map((piece) => ({ side, at, piece }))),
+  );
+  // All of them first: an effect does not reach face-down cards, so the first side's effects would miss.
+  for (const { piece } of hidden) piece.down = false;
+  for (const { side, at, piece } of hidden)
+    for (const effect of nimbrelCard(piece.id).does)
+      if (effect.on === 'reveal') act(game, effect, side, at, piece);
   const leads = game.holdings.map((_, at) => strengthAt(game, at, 0) - strengthAt(game, at, 1));
   const holdings = leads.reduce((sum, lead) => sum + Math.sign(lead), 0);
   const power = leads.reduce((sum, lead) => sum + lead, 0);

@@ -12,6 +12,7 @@ import {
   type Piece,
   powerOf,
   revealNext,
+  TURNS,
   takeBack,
 } from './game';
 import { layNpcCards } from './regular';
@@ -119,6 +120,17 @@ test.each([
   );
   const pieces = game.holdings[0]!.sides[1];
   expect(pieces.map((one) => `${one.form ?? one.id} ${powerOf(game, 0, 1, one)}`)).toEqual(left);
+});
+
+test('cards that stay hidden until the end of the game reach those of the other side, whoever is first', () => {
+  const hidden = () => ['darkBrotherhoodAssassin', 'rat'].map((id) => piece(id, { down: true }));
+  const game = table([], hidden(), hidden(), 'privateersHold');
+  game.turn = TURNS;
+  beginReveal(game);
+  revealNext(game);
+  const left = game.holdings[0]!.sides.map((pieces) => pieces.map(({ id }) => id));
+  expect(left[0]).toEqual(left[1]);
+  expect(game.result?.how).toBe('drawn');
 });
 
 test('cards that are taken back return to their places in the hand and are refunded, unless they were revealed', () => {
