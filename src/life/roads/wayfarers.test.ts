@@ -9,6 +9,7 @@ import {
   lastTimeTogether,
   membersOf,
   placeOf,
+  remainsOn,
   type Trip,
   tripsOn,
   WAYFARERS,
@@ -67,6 +68,13 @@ test('merchants wait in the yard before a town for a while', () => {
     }
   }
   expect([...stays]).toEqual([['merchants', 7900]]);
+});
+
+test('robbed wagons are beside the road, not on it', () => {
+  const wagons = Array.from({ length: 40 }, (_, turn) => remainsOn(road, turn * 5 * 1440));
+  const away = wagons.flatMap((wagon) => (wagon ? Math.abs(wagon.z) : []));
+  expect(away.length).toBeGreaterThan(5);
+  expect(Math.min(...away)).toBeGreaterThan(4);
 });
 
 test('a player who stays behind is with the party until it is out of range', () => {

@@ -8,7 +8,7 @@ import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
 import { list, oneOf, readTable, whole } from '../../core/table';
 import type { MapPixel } from '../../core/units';
 import type { Resident } from '../towns/residents';
-import { type PathPlace, pointAlongPath, pointAtFraction, type WalkingPath } from '../towns/walkingPath';
+import { type PathPlace, pointAlongPath, type WalkingPath } from '../towns/walkingPath';
 
 export const WAYFARERS = readTable('wayfarers', source, {
   key: oneOf(['merchants', 'pilgrims', 'patrol', 'travellers', 'robbers']),
@@ -137,6 +137,8 @@ export function membersOf({ key, row }: Trip): Wayfarer[] {
 const [REMAINS_DAYS, ROBBERY_CHANCE] = [5, 0.45];
 /** Fractions of the road between which there are robberies, so that none is near a town. */
 const [FROM_TOWN, TO_TOWN] = [0.2, 0.8];
+/** Metres from the middle of the road to the wagon. */
+const ROADSIDE_M = 5;
 
 export interface Remains {
   readonly key: string;
@@ -151,7 +153,13 @@ export function remainsOn({ key, path }: Road, minutes: number): Remains | null 
   const random = lwRng('remains', key, turn);
   if (random() >= ROBBERY_CHANCE) return null;
   const share = FROM_TOWN + random() * (TO_TOWN - FROM_TOWN);
-  return { key: `${key}!${turn}`, ...pointAtFraction(path.pts, share), yaw: random() * Math.PI * 2 };
+  const { x, z, yaw } = pointAlongPath(path, share * path.len);
+  return {
+    key: `${key}!${turn}`,
+    x: x + Math.cos(yaw) * ROADSIDE_M,
+    z: z - Math.sin(yaw) * ROADSIDE_M,
+    yaw: random() * Math.PI * 2,
+  };
 }
 
 /** Chance that merchants stay at home and let hired travellers carry their goods. */

@@ -13,7 +13,7 @@ import { reassignQuestBuilding } from './questBuilding';
 import { createResidents, houseName, type Resident, type TownHouse } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
 import { tradeAt } from './voices';
-import { pointAlongPath, pointAtFraction, walkingPath } from './walkingPath';
+import { pointAlongPath, walkingPath } from './walkingPath';
 
 const NOON = 10 * 1440 + 12 * 60;
 
@@ -41,8 +41,6 @@ test.each([
     [3, 4],
   ]);
   expect(pointAlongPath(way, at)).toEqual(is);
-  const { x, z } = is;
-  expect(pointAtFraction(way.pts, at / way.len)).toEqual({ x, z });
 });
 
 test('a group is drawn completely or not at all, and leaves its room to others', () => {

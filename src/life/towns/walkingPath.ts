@@ -24,16 +24,6 @@ export function walkingPath(pts: readonly PathPoint[]): WalkingPath {
   return { pts, cum, len };
 }
 
-/** The point at a fraction of a path, from 0 to 1. */
-export function pointAtFraction(
-  points: readonly PathPoint[],
-  fraction: number,
-): { readonly x: number; readonly z: number } {
-  const path = walkingPath(points);
-  const { x, z } = pointAlongPath(path, path.len * Math.max(0, Math.min(1, fraction)));
-  return { x, z };
-}
-
 /** Position and yaw after a distance on the path. Pass `into` in code that runs every frame, to avoid allocations. */
 export function pointAlongPath(
   { pts, cum, len }: WalkingPath,

@@ -19,8 +19,8 @@ import type { WorldRuntime } from '../worldRuntime';
  * which it is removed.
  */
 const [ADD_DISTANCE, MESSAGE_DISTANCE, REMOVE_DISTANCE] = [130, 25, 170];
-/** Metres from the middle of the road to the wagon, and from there to the load. */
-const [ROAD_DISTANCE, LOAD_DISTANCE] = [5, 2.6];
+/** Metres from the wagon to its load. */
+const LOAD_DISTANCE = 2.6;
 /** Roll of the wagon in radians, and metres around its middle where the ground may be lower. */
 const [ROLL, GROUND_RADIUS] = [1.45, 1.1];
 const SOLID = 'remains';
@@ -66,7 +66,7 @@ export class RoadRemains {
       return;
     }
     for (const remains of all) {
-      const [x, z] = [corner[0] + remains.x + ROAD_DISTANCE, corner[2] + remains.z];
+      const [x, z] = [corner[0] + remains.x, corner[2] + remains.z];
       const stands =
         away(x, z) < ADD_DISTANCE && world.streamer.isReadyAt(x, z) && !isAmongHouses(world, x, z);
       if (stands) {
