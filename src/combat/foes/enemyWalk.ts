@@ -15,6 +15,9 @@ const PACE = { back: 0.55, around: 0.4 } as const;
 export const WAITING_RING = 3.1;
 /** Metres above the target's feet. Flying foes aim at the chest; swimming ones come up to attack. */
 const RISE = { flying: 0.5, swimming: 0.4, breaching: 1.6 } as const;
+/** Greatest height in metres at which a flying foe follows a way along the floor. */
+const MAX_FLIGHT_M = 6;
+const DOWN: Vec3 = [0, -1, 0];
 /** A flying foe rises over what it meets at its feet: metres ahead of the body, and how quickly. */
 const OVER = { ahead: 0.4, rise: 1.2 } as const;
 
@@ -81,10 +84,13 @@ export class FoeWalker extends FoeBody {
     const [x, y, z] = this.feet;
     const above = place[1] - y;
     if (this.flies) {
+      // A staircase can have a lower ceiling than the place to which it leads.
+      const floor = this.#way.isOnWays ? collider.raycast([x, y + 0.1, z], DOWN, MAX_FLIGHT_M) : Infinity;
       const ahead = [Math.sin(yaw), 0, Math.cos(yaw)] as const;
       const isBarred = () =>
         Number.isFinite(collider.raycast([x, y + 0.1, z], ahead, this.radius + OVER.ahead));
-      return this.collidedSides && isBarred() ? OVER.rise : above + RISE.flying;
+      const rise = Number.isFinite(floor) ? -floor : above;
+      return this.collidedSides && isBarred() ? OVER.rise : rise + RISE.flying;
     }
     return this.swims ? above + (this.breaches ? RISE.breaching : RISE.swimming) : 0;
   }

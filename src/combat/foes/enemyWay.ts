@@ -32,6 +32,11 @@ export class FoeWay {
     }
   }
 
+  /** Whether it follows the scene's ways, which lead along floors. */
+  get isOnWays(): boolean {
+    return this.#at < this.#count;
+  }
+
   /** The next waypoint. */
   next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
     this.#untilSearch -= seconds;
@@ -82,7 +87,7 @@ export class FoeWay {
   yawTo(next: Vec3, seconds: number, field: Battlefield): number {
     const { feet } = this.body;
     const yaw = yawOf(next[0] - feet[0], next[2] - feet[2]);
-    return this.#detour.choose(this.body, yaw, seconds, field, this.#straight || this.#at < this.#count);
+    return this.#detour.choose(this.body, yaw, seconds, field, this.#straight || this.isOnWays);
   }
 
   /** The free yaw that is closest to `yaw`. */

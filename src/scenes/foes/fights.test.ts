@@ -423,6 +423,32 @@ describe('a foe', () => {
     expect(log).toHaveLength(1);
   });
 
+  it('that flies comes through a low arch to a player on a higher floor', () => {
+    const { player, stage, add, pass } = testFight(1, [
+      [
+        [-40, 2.7, 7],
+        [40, 20, 7.4],
+      ],
+      [
+        [-40, 0, -40],
+        [40, 3, 2],
+      ],
+    ]);
+    player.feet.splice(0, 3, 0, 3, -10);
+    stage.ways = {
+      findWay(_from, to, corners) {
+        corners.set(to);
+        return 1;
+      },
+    };
+    const { ai } = add(FOE.Ghost, 0, 14);
+    const arrives = () => {
+      ai.struckBy(player, 0, stage);
+      return ai.feet[2] < 0;
+    };
+    expect(pass(15, arrives)).toBeLessThan(15);
+  });
+
   it('with a bow steps back from the wall on which the player stands', () => {
     const { player, stage, add, log, pass } = testFight(1, [
       [
