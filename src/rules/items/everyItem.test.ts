@@ -11,7 +11,7 @@ import { newWork } from '../crafts/workRecord';
 import { rollLoot } from '../loot/lootTables';
 import { makeRecipe } from '../magic/brewing';
 import { GIFTS, makeGift } from '../magic/gifts';
-import { makePotion, POTIONS } from '../magic/potions';
+import { drinkable, makePotion, POTION_TEMPLATE, POTIONS } from '../magic/potions';
 import { accountOf, buyLetter } from '../property/accounts';
 import { stockShop } from '../shops/stock';
 import { switches } from '../switches';
@@ -93,4 +93,11 @@ describe.each(Object.entries(SOURCES))('items from %s', (_, source) => {
   it('are unchanged after a trade', () => {
     for (const item of items()) expect(readItemRecord(plain(item)), item.name).toEqual(plain(item));
   });
+});
+
+it('every potion that is found or sold has an effect', () => {
+  const potions = [...SOURCES['loot']!(), ...SOURCES['shops']!()].filter(
+    ({ templateIndex }) => templateIndex === POTION_TEMPLATE,
+  );
+  expect(potions.filter((potion) => !drinkable(potion))).toEqual([]);
 });
