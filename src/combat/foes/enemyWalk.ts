@@ -81,18 +81,16 @@ export class FoeWalker extends FoeBody {
   }
 
   #riseTo(place: Vec3, yaw: number, { collider }: Battlefield): number {
+    if (!this.flies && !this.swims) return 0;
     const [x, y, z] = this.feet;
-    const above = place[1] - y;
-    if (this.flies) {
-      // A staircase can have a lower ceiling than the place to which it leads.
-      const floor = this.#way.isOnWays ? collider.raycast([x, y + 0.1, z], DOWN, MAX_FLIGHT_M) : Infinity;
-      const ahead = [Math.sin(yaw), 0, Math.cos(yaw)] as const;
-      const isBarred = () =>
-        Number.isFinite(collider.raycast([x, y + 0.1, z], ahead, this.radius + OVER.ahead));
-      const rise = Number.isFinite(floor) ? -floor : above;
-      return this.collidedSides && isBarred() ? OVER.rise : rise + RISE.flying;
-    }
-    return this.swims ? above + (this.breaches ? RISE.breaching : RISE.swimming) : 0;
+    // A staircase can have a lower ceiling than the place to which it leads.
+    const floor = this.#way.isOnWays ? collider.raycast([x, y + 0.1, z], DOWN, MAX_FLIGHT_M) : Infinity;
+    const above = Number.isFinite(floor) ? -floor : place[1] - y;
+    if (this.swims) return above + (this.breaches ? RISE.breaching : RISE.swimming);
+    const ahead = [Math.sin(yaw), 0, Math.cos(yaw)] as const;
+    const isBarred = () =>
+      Number.isFinite(collider.raycast([x, y + 0.1, z], ahead, this.radius + OVER.ahead));
+    return this.collidedSides && isBarred() ? OVER.rise : above + RISE.flying;
   }
 
   /** Steps back while facing the target. */

@@ -423,15 +423,14 @@ describe('a foe', () => {
     expect(log).toHaveLength(1);
   });
 
-  it('that flies comes through a low arch to a player on a higher floor', () => {
+  it.each([
+    ['flies', FOE.Ghost],
+    ['swims', FOE.Lamia],
+  ])('that %s comes through a low arch to a player above it', (_, id) => {
     const { player, stage, add, pass } = testFight(1, [
       [
         [-40, 2.7, 7],
         [40, 20, 7.4],
-      ],
-      [
-        [-40, 0, -40],
-        [40, 3, 2],
       ],
     ]);
     player.feet.splice(0, 3, 0, 3, -10);
@@ -441,10 +440,10 @@ describe('a foe', () => {
         return 1;
       },
     };
-    const { ai } = add(FOE.Ghost, 0, 14);
+    const { ai } = add(id, 0, 14);
     const arrives = () => {
       ai.struckBy(player, 0, stage);
-      return ai.feet[2] < 0;
+      return ai.feet[2] < 4;
     };
     expect(pass(15, arrives)).toBeLessThan(15);
   });
