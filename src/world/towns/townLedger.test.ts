@@ -25,3 +25,12 @@ it('a paid room and emptied shelves are saved, and shelves are refilled after so
   expect(full).toBeGreaterThan(3);
   expect(after.shelves(shop(2), 1000 + 10 * 1440).length).toBeGreaterThan(3);
 });
+
+it('emptied shelves are saved, also when the clock is behind that of earlier ones', () => {
+  const [before, after] = [new TownLedger(), new TownLedger()];
+  // A character that comes back from the shared world, whose calendar is years ahead.
+  before.shelves(shop(1), 9000 * 1440);
+  before.shelves(shop(2), 1000).splice(1);
+  after.section.load(JSON.parse(JSON.stringify(before.section.write())));
+  expect(after.shelves(shop(2), 1200)).toHaveLength(1);
+});

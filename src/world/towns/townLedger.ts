@@ -75,22 +75,19 @@ export class TownLedger {
     const period = Math.floor(now / MINUTES_PER_DAY / SHELF_DAYS);
     const kept = this.#shelves.get(key);
     if (kept?.filled === period) return kept.items;
+    // All shops get new goods at the same time.
+    for (const [other, { filled }] of this.#shelves) if (filled !== period) this.#shelves.delete(other);
     const items = fill(seededRandom(seed + period * 7919));
     this.#shelves.set(key, { filled: period, items });
     return items;
   }
 
   readonly section = section(SAVED, {
-    write: () => {
-      // Older shelves are refilled anyway.
-      const latest = Math.max(...[...this.#shelves.values()].map(({ filled }) => filled));
-      const current = [...this.#shelves].filter(([, { filled }]) => filled === latest);
-      return {
-        rooms: Object.fromEntries(this.#rooms),
-        shelves: Object.fromEntries(current),
-        lastLesson: this.lastLesson,
-      };
-    },
+    write: () => ({
+      rooms: Object.fromEntries(this.#rooms),
+      shelves: Object.fromEntries(this.#shelves),
+      lastLesson: this.lastLesson,
+    }),
     load: ({ rooms, shelves, lastLesson }) => {
       this.lastLesson = lastLesson;
       refill(this.#rooms, Object.entries(rooms));
