@@ -5,7 +5,7 @@ import { templateOf } from '../../rules/items/templates';
 import { QuestTables } from '../script/tables';
 import { makeQuestItem } from './questItems';
 
-it('creates items that can be found: no crafted ones, weapons for melee, and full bottles', () => {
+it('creates items that can be found: no crafted ones, melee weapons, full bottles, identified magic', () => {
   const random = seededRandom(1);
   const tables = new QuestTables();
   const things = (group: (typeof ITEM_GROUPS)[number], place = -1) =>
@@ -16,5 +16,6 @@ it('creates items that can be found: no crafted ones, weapons for melee, and ful
   const kinds = (['Metals', 'UselessItems2'] as const).flatMap((group) => things(group));
   expect(kinds.filter(({ templateIndex }) => templateOf(templateIndex)!.rarity >= 20)).toEqual([]);
   expect(things('Weapons').filter(({ name }) => /arrow/i.test(name))).toEqual([]);
+  expect(things('MagicItems').filter(({ unidentified }) => unidentified)).toEqual([]);
   expect(things('UselessItems1', 1).filter(({ message }) => !message)).toEqual([]);
 });

@@ -18,7 +18,11 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
   if (!group) throw new Error(`there is no group ${number} of things`);
   if (group === 'Weapons') return drawArms({ level }, random);
   if (group === 'Armor') return drawArmour({ level }, random);
-  if (group === 'MagicItems') return makeMagicItem(level, random);
+  if (group === 'MagicItems') {
+    // Quest texts name it in full, so the inventory has to show the same name.
+    const { unidentified: _, ...item } = makeMagicItem(level, random);
+    return item;
+  }
   if (group === 'Books' && place < 0) return drawBook(random);
   // An unknown number becomes a random item of the group.
   const { index } = templateAt(group, place) ?? pick(random, foundKinds(group));
