@@ -76,6 +76,14 @@ it('in third person, each step is heard once', () => {
   expect(bob.paced).toBe(true);
 });
 
+it('in third person, a new distance in the settings moves the camera at once', () => {
+  const { world, played } = play(true);
+  writeModSetting('eyeOfTheBeholder', 'LongitudinalDistance', 6);
+  played.emit(10);
+  expect(world.control.camera.position[2]).toBeCloseTo(-6);
+  writeModSetting('eyeOfTheBeholder', 'LongitudinalDistance', undefined);
+});
+
 it('players who get off their wagon do not look out of it', () => {
   const { world, played } = play(true);
   const wagon = { feet: [0.9, 0, -2.4], radius: 0.75, height: 1.9, dead: false } as const;

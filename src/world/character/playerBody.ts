@@ -8,7 +8,7 @@ import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
-import { isActive, modCatalogue } from '../../systems/settings/modSettings';
+import { isActive, modCatalogue, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -80,6 +80,7 @@ export class PlayerBody {
     world.hands.eyeLeaves.answer('playerBody', () => isActive(MOD));
     world.hands.lightFrom.answer('playerBody', () => this.#hand);
     const isFirstPerson = () => this.#distance === 0;
+    let usual = this.#usual;
     this.#undo = [
       input.onPressed(
         'viewFarther',
@@ -91,6 +92,10 @@ export class PlayerBody {
         () => this.#moveCamera(false),
         () => isActive(MOD) && !isFirstPerson(),
       ),
+      watchMod(MOD, () => {
+        if (this.#distance > 0 && this.#usual !== usual) this.#distance = this.#usual;
+        usual = this.#usual;
+      }),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(({ mode }) => {
         this.#switchView(mode === 'exterior' ? 'outside' : 'inside');
