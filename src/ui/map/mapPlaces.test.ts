@@ -14,6 +14,7 @@ const places = [
 it.each([
   ['thorn', ['Thornbridge', 'Upper Thornwick']],
   ['THORNBRIGDE', ['Thornbridge']],
+  ['thronwick', ['Upper Thornwick']],
   [' oak ', ['Oakvale', 'Little Oakham', 'Old Oak']],
   ['oakvale', ['Oakvale']],
   ["halaine's", ['Old Halaine’s Place']],

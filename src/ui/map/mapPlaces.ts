@@ -24,6 +24,9 @@ const MAX_RESULTS = 12;
 /** Matches below this fraction of the best relevance are left out. */
 const MIN_RELEVANCE = 0.75;
 
+/** First letters of words. */
+const WORD_START = /(?<=^| )\S/g;
+
 /** Edit distance: letters to change, add or remove. */
 function distance(a: string, b: string): number {
   let before = Array.from({ length: b.length + 1 }, (_, index) => index);
@@ -46,8 +49,10 @@ function relevance(name: string, wanted: string): number {
   if (name.includes(wanted)) return 0.8;
   // Tolerates typing errors, but not in short texts, which would match everything.
   if (wanted.length < 3) return 0;
-  const start = name.slice(0, wanted.length + 1);
-  return Math.max(0, 0.75 - distance(start, wanted) / wanted.length);
+  const errors = [...name.matchAll(WORD_START)].map(({ index }) =>
+    distance(name.slice(index, index + wanted.length + 1), wanted),
+  );
+  return Math.max(0, 0.75 - Math.min(...errors) / wanted.length);
 }
 
 /** Places that match a text, best first. */
