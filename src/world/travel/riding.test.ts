@@ -4,6 +4,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
 import { command, deploy, stable } from '../../rules/property/transport';
 import { testCharacter } from '../../rules/testCharacter';
+import type { Scene } from '../../scenes/scene';
 import { writeSetting } from '../../systems/settings/settings';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
@@ -12,15 +13,21 @@ import { Riding } from './riding';
 /** Metres that a horse without a driver pulls the wagon in each frame. */
 const pulled = vi.hoisted(() => ({ metres: 0 }));
 /** Metres from the player to wherever horse and wagon are. */
-const team = vi.hoisted(() => ({ away: 5 }));
+const team = vi.hoisted(() => ({
+  away: 5,
+  room: null as { x: number; z: number; yaw: number } | null,
+  /** Null while the wagon is not shown. */
+  wagonPlace: null as { x: number; z: number; yaw: number } | null,
+}));
 vi.mock('./team', () => ({
   Team: class {
     update = () => pulled.metres;
     distanceTo = () => team.away;
     horseDistance = null;
-    /** As while the wagon is not shown. */
-    wagonPlace = null;
-    findRoom = () => null;
+    get wagonPlace() {
+      return team.wagonPlace;
+    }
+    findRoom = () => team.room;
     hide() {}
     toWorld = (x: number, z: number) => [x, z];
     isDeep = () => false;
@@ -125,6 +132,26 @@ it('a driver who goes on with the horse alone leaves the wagon behind', () => {
     return riding.record.Mode;
   });
   expect(modes).toEqual(['FollowingPlayer', 'Deployed']);
+});
+
+it('a driver who comes out of a house finds horse and wagon where there is room, not on the doorstep', () => {
+  const { world, riding } = setUp();
+  const { controller } = world;
+  const go = (mode: 'interior' | 'exterior') => {
+    Object.assign(controller, { mode, inner: mode === 'interior' ? {} : null });
+    controller.entered.emit({ mode } as Scene);
+  };
+  riding.take('Cart');
+  Object.assign(team, { wagonPlace: { x: 0, z: -3.4, yaw: 0 }, room: { x: 5, z: 6, yaw: 0 } });
+  go('interior');
+  go('exterior');
+  expect(riding.record).toMatchObject({
+    HorseMode: 'HitchedToWagon',
+    Mode: 'Deployed',
+    WorldX: 5,
+    WorldZ: 6,
+  });
+  Object.assign(team, { wagonPlace: null, room: null });
 });
 
 it('a driver who gives the wagon away gets off, and keeps the horse', () => {

@@ -21,6 +21,7 @@ import {
   type HorseWagonRecord,
   hasHorse,
   leaveHorse,
+  parkWagon,
   recall,
   stable,
   TRANSPORT,
@@ -100,6 +101,8 @@ export class Riding implements Buyer {
   #last: Exclude<Transport, 'Foot'> = 'Horse';
   #metresRidden = 0;
   #untilLook = 0;
+  /** The wagon was left while the player was inside, where nobody can look for room: it gets a place when they leave. */
+  #lacksPlace = false;
   /** Set while horse and wagon accompany the player on a journey. */
   #comesAlong: { readonly wagon: boolean } | null = null;
   readonly #undo: (() => void)[];
@@ -151,7 +154,8 @@ export class Riding implements Buyer {
         () => controller.mode === 'exterior',
       ),
       controller.entered.on(({ mode }) => {
-        if (mode !== 'exterior') this.#getOff();
+        if (mode === 'exterior') this.#placeWagon();
+        else this.#getOff();
       }),
       world.departing.on(() => this.#depart()),
       world.arrived.on(() => this.#arrive()),
@@ -362,7 +366,8 @@ export class Riding implements Buyer {
     if (this.transport === 'Foot') return;
     const { world } = this;
     const isAfloat = this.#isAfloat;
-    const wagon = this.transport === 'Cart' ? this.#team.wagonPlace : null;
+    // At a door, the horse would stand where the player comes out.
+    const wagon = this.transport === 'Cart' && !world.controller.inner ? this.#team.wagonPlace : null;
     const drove = this.transport === 'Cart';
     this.transport = 'Foot';
     world.body.saddle = 0;
@@ -408,8 +413,17 @@ export class Riding implements Buyer {
     deploy(this.record, ...this.besideWithWagon(), 'HitchedToWagon');
   }
 
+  #placeWagon(): void {
+    const isHere = this.#lacksPlace && this.#reach.wagon();
+    this.#lacksPlace = false;
+    if (!isHere) return;
+    parkWagon(this.record, ...this.besideWithWagon());
+    this.#team.hide();
+  }
+
   besideWithWagon(): readonly [x: number, z: number, yaw: number] {
     const { controller, control } = this.world;
+    this.#lacksPlace = controller.inner !== null;
     const spot = controller.inner ? null : this.#team.findRoom(control.camera.yaw);
     return spot ? [...this.#team.toWorld(spot.x, spot.z), spot.yaw] : this.#beside(2.6);
   }
