@@ -263,7 +263,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     // A blow that nothing stops falls first, even if the foe is calmed or its target dies.
     if (this.#untilCheck <= 0 && !this.attack.isIron) {
       this.#untilCheck += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
-      if (calm || this.#isPeaceful) this.#forget();
+      if (calm || this.isPeaceful) this.#forget();
       else if (!bound) this.#look(field);
     }
     this.moving = false;
@@ -279,7 +279,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.moving && Math.hypot(this.velX, this.velZ) < 0.12 && !this.flies) this.moving = false;
   }
 
-  get #isPeaceful(): boolean {
+  get isPeaceful(): boolean {
     return this.calmed || isAffected(this.entity, 'pacify') || isAffected(this.entity, 'charm');
   }
 

@@ -9,6 +9,7 @@ import type { NamedHouse } from '../../life/towns/signs';
 import type { PathPoint } from '../../life/towns/walkingPath';
 import type { LockWork } from '../../rules/character/locks';
 import { addFurniture } from '../furniture';
+import type { StreetGrid } from '../people/streetGrid';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite } from '../scene';
 import type { Stage } from '../stage';
@@ -74,6 +75,8 @@ export class TownStage {
   readonly #standing = new Set<PlannedBlock>();
   /** Scene position of the map pixel's corner, at the town's height; null before the first block is added. */
   corner: MutableVec3 | null = null;
+  /** Null until the player has come to the town. */
+  streets: StreetGrid | null = null;
   #plants: number;
   /** Obstacles in the yards of players by house, in metres from the corner. */
   readonly #inYards = new Map<number, readonly PathPoint[]>();

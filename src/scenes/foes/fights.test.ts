@@ -195,6 +195,7 @@ describe('far away from the player', () => {
     wanted: false,
     packs: true,
     isAmongHouses: () => false,
+    hasShortWay: () => true,
     groundHeight,
   });
 
@@ -217,7 +218,7 @@ describe('far away from the player', () => {
     ]);
   });
 
-  it('foes appear neither in a town that the player has left nor beside another player', () => {
+  it('foes do not appear beside another player, in a town that the player has left, or behind its wall', () => {
     const { stage, player } = testFight();
     stage.otherPlayers = [{ ...player, feet: [-20, 0, 0] } as Fighter];
     const at = { ...where(() => 0), isAmongHouses: (x: number) => x > 0 };
@@ -226,8 +227,9 @@ describe('far away from the player', () => {
     );
     expect(spots.length).toBeGreaterThan(10);
     expect(spots.filter(([x, , z]) => x > 0 || Math.hypot(x + 20, z) < 15)).toEqual([]);
-    const inTown = Array.from({ length: 60 }, () => openSpot(stage, { ...at, inTown: true }, 15, 30));
-    expect(inTown.some((spot) => spot !== null && spot[0] > 0)).toBe(true);
+    const town = { ...at, inTown: true, hasShortWay: (x: number) => x > 5 };
+    const inTown = Array.from({ length: 60 }, () => openSpot(stage, town, 15, 30));
+    expect(inTown.every((spot) => spot !== null && spot[0] > 5)).toBe(true);
   });
 
   it('a foe dies at once when a quest kills it', () => {
@@ -305,6 +307,29 @@ test.each([
     expect(struck.mock.calls.length > 0).toBe(hunts);
   },
 );
+
+it('a raider who has lost the player comes back to them, unless a spell has calmed it', () => {
+  const comesBack = (isCalmed: boolean) => {
+    const { stage, player, pass } = testFight();
+    const feet = [0, 0, 40] as Vec3;
+    const raider = stage.add(createFoe(FOE.Orc, 3, stage.random), { feet, yaw: 0, owner: 'raid' });
+    if (isCalmed)
+      raider.entity.activeEffects.push({
+        kind: 'pacify',
+        source: 'spell:Calm',
+        name: 'Calm',
+        magnitude: 1,
+        minutesLeft: null,
+      });
+    const hunt = new StreetHunt(stage);
+    for (let second = 0; second < 15; second++) {
+      hunt.update(1);
+      pass(1);
+    }
+    return apart(raider.feet, player.feet) < 5;
+  };
+  expect([comesBack(false), comesBack(true)]).toEqual([true, false]);
+});
 
 describe('a foe', () => {
   it('notices a player in front of it and attacks, but not behind a wall or behind its back', () => {

@@ -1,4 +1,4 @@
-/** Foes in a town without a target attack the townspeople, who run away. */
+/** Foes in a town without a target attack the townspeople, who run away. Raiders also search for the player. */
 
 import type { Leader } from '../../combat/battlefield';
 import { flatDistance } from '../../core/maths/points';
@@ -18,7 +18,7 @@ export const huntsCivilians = ({ owner, entity }: Pick<Foe, 'owner' | 'entity'>)
 
 export class StreetHunt {
   #left = CHECK_INTERVAL_S;
-  /** The person that each foe is hunting. */
+  /** Whom each foe is hunting. */
   readonly #prey = new WeakMap<Foe, Leader>();
 
   constructor(private readonly stage: FightStage) {}
@@ -32,14 +32,17 @@ export class StreetHunt {
 
   #hunt(foe: Foe): void {
     const { ai } = foe;
-    const victim = foe.isHostile && !ai.target && huntsCivilians(foe) ? this.#nearest(foe) : null;
-    if (!victim) {
+    const hunts = foe.isHostile && !ai.isPeaceful && !ai.target && huntsCivilians(foe);
+    const victim = hunts ? this.#nearest(foe) : null;
+    // Raiders who have lost sight of the player go on to them: a raid ends when enough of them are beaten.
+    const prey = victim ?? (hunts && foe.owner === 'raid' ? this.stage.player : null);
+    if (!prey) {
       if (foe.leader && foe.leader === this.#prey.get(foe)) foe.leader = null;
       return;
     }
-    foe.leader = victim;
-    this.#prey.set(foe, victim);
-    if (flatDistance(foe.feet, victim.feet) > ATTACK_DISTANCE_M) return;
+    foe.leader = prey;
+    this.#prey.set(foe, prey);
+    if (!victim || flatDistance(foe.feet, victim.feet) > ATTACK_DISTANCE_M) return;
     this.stage.cry(ai, 2);
     victim.struck?.(false);
   }

@@ -9,7 +9,8 @@ it('guards help players who are not wanted, and leave after the fight', async ()
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);
-  const where = { inTown: true, level: 3, groundHeight: () => 0 } as unknown as Whereabouts;
+  const town = { inTown: true, level: 3, groundHeight: () => 0, hasShortWay: () => true };
+  const where = town as unknown as Whereabouts;
   const guardsWith = async (helps: boolean, wanted = false) => {
     writeSetting('Gameplay', 'TownWatch', helps);
     watch.update(3, () => ({ ...where, wanted }));

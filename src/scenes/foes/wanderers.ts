@@ -24,6 +24,8 @@ export interface Whereabouts {
   readonly packs: boolean;
   /** Whether a point is in a town or right next to it. */
   isAmongHouses(x: number, z: number): boolean;
+  /** Whether somebody from this point soon reaches the player through the streets. */
+  hasShortWay(x: number, z: number): boolean;
   /** Height of the ground, or NaN where it is not loaded. */
   groundHeight(x: number, z: number): number;
 }
@@ -123,7 +125,7 @@ export class Wanderers {
  */
 export function openSpot(
   stage: FightStage,
-  { groundHeight, inTown, isAmongHouses }: Whereabouts,
+  { groundHeight, inTown, isAmongHouses, hasShortWay }: Whereabouts,
   near: number,
   far: number,
   swims = false,
@@ -140,6 +142,7 @@ export function openSpot(
     if (isInDeepWater(stage, [px, y, pz]) !== swims) continue;
     const open = stage.collider.raycast([px, y + 0.6, pz], [0, 1, 0], 30) === Infinity;
     if (!open || stage.collider.sphereOverlaps([px, y + 1, pz], 0.5).length > 0) continue;
+    if (inTown && !swims && !hasShortWay(px, pz)) continue;
     return [px, swims ? (y + (stage.waterAt(px, pz) ?? y)) / 2 : y, pz];
   }
   return null;

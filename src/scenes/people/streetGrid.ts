@@ -3,7 +3,7 @@
 import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { FIRST_TREE } from '../../core/codes/trees';
-import { lengthOf } from '../../core/maths/scalar';
+import { clamp, lengthOf } from '../../core/maths/scalar';
 import { MinHeap } from '../../core/minHeap';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
@@ -17,6 +17,8 @@ const WAY = 255;
 const OPEN_COST = 4;
 /** Maximum number of cells that a search visits. */
 const MAX_CELLS = 5000;
+/** The same for a way around the next houses, but not to a gate of the town and back. */
+const SHORT_WAY_CELLS = 80;
 /** Only geometry between these heights in metres blocks the way: kerbs and signs do not. */
 const [STEP, HEAD] = [0.35, 1.7];
 /** Metres between two samples of a model. */
@@ -241,7 +243,20 @@ export class StreetGrid {
     return walkingPath([from, ...corners.map((cell) => this.#pointOf(cell)), to]);
   }
 
-  #reach(start: number, goal: number, patience: number): boolean {
+  /** Whether no town wall or closed yard is between two points. For one outside, its nearest point in the town counts. */
+  hasShortWay(from: PathPoint, to: PathPoint): boolean {
+    const start = this.#openNear(...this.#within(from));
+    const goal = this.#openNear(...this.#within(to));
+    return start >= 0 && goal >= 0 && this.#reach(start, goal, SHORT_WAY_CELLS, 1);
+  }
+
+  #within([x, z]: PathPoint): PathPoint {
+    const [east, north] = [this.#west + (this.#width - 1) * CELL, this.#south + (this.#height - 1) * CELL];
+    return [clamp(x, this.#west, east), clamp(z, this.#south, north)];
+  }
+
+  /** Grass costs at most `openCost`. */
+  #reach(start: number, goal: number, patience: number, openCost = OPEN_COST): boolean {
     const width = this.#width;
     const goalX = goal % width;
     const goalZ = Math.floor(goal / width);
@@ -267,7 +282,7 @@ export class StreetGrid {
         const nz = z + STEP_NORTH[step]!;
         if (nx < 0 || nz < 0 || nx >= width || nz >= this.#height) continue;
         const next = nz * width + nx;
-        const cost = this.#cost[next]!;
+        const cost = Math.min(openCost, this.#cost[next]!);
         // Diagonal steps must not cut corners.
         if (cost === 0 || this.#cost[z * width + nx] === 0 || this.#cost[nz * width + x] === 0) continue;
         // Rounded as it is stored. Otherwise the same path looks shorter than itself, and is searched again and again.

@@ -127,6 +127,7 @@ export class Townsfolk {
     void stage.art.showArchives(WALKERS.map(figureArchive));
     const living = yield* host.settleTown(plan.location);
     const grid = yield* StreetGrid.build(plan, footprints);
+    town.streets = grid;
     const meetings = meetingsOf(plan, (x, z) => grid.isWay(x, z));
     const random = seededRandom(plan.location.mapTableData.mapId);
     const folk = new Townsfolk(stage, scene, host, town, living, grid, meetings, random);

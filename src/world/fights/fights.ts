@@ -250,9 +250,17 @@ export class Fights implements FightHost, OwnFight {
       wanted: isWanted(world.player, region, world.clock.ownMinutes),
       packs: world.wildsAreHeld,
       isAmongHouses: (x, z) => isAmongHouses(world, x, z),
+      hasShortWay: (x, z) => this.#hasShortWay(x, z),
       groundHeight: (x, z) => world.controller.scene.stage.collider.groundHeight(x, z),
     };
   };
+
+  #hasShortWay(x: number, z: number): boolean {
+    const { streets, corner } = this.world.townHere() ?? {};
+    if (!streets || !corner) return true;
+    const [px, , pz] = this.player.feet;
+    return streets.hasShortWay([x - corner[0], z - corner[2]], [px - corner[0], pz - corner[2]]);
+  }
 
   /** Called for each hour of sleep. Resolves to true if foes have appeared. */
   async disturbSleep(): Promise<boolean> {
