@@ -92,7 +92,7 @@ function draw(context: CanvasRenderingContext2D, view: SeaChartView): void {
   }
   context.stroke();
   context.setLineDash([]);
-  context.font = '600 15px serif';
+  context.font = '600 20px Cormorant, Georgia, serif';
   context.textAlign = 'center';
   for (const mark of marks) {
     const [x, y] = on(mark.at);
