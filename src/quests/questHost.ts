@@ -166,7 +166,8 @@ export interface QuestHost {
   /** Whether the player is imprisoned and cannot be moved. */
   isHeld(): boolean;
 
-  gold(): number;
+  /** The player's gold, with letters of credit if `credit`. */
+  gold(credit: boolean): number;
   /** Takes gold, then letters of credit if `credit`. Returns false and takes nothing if there is too little. */
   pay(amount: number, credit: boolean): boolean;
   earn(amount: number): void;

@@ -100,6 +100,55 @@ end quest
     expect(nextStep(play.quest)?.site).toEqual(play.quest.getPlace('_house')?.siteDetails);
   });
 
+  it('leads to who promises an item if the foe that has it never comes', () => {
+    const play = start(
+      `give item _thing_ to _beast_
+place foe _rat_ at _cave_
+
+_promise_ task:
+clicked npc _friend_
+start timer _soon_
+
+_soon_ task:
+give pc _thing_ notify 1011
+
+_back_ task:
+toting _thing_ and _giver_ clicked
+give pc _gold_
+end quest
+
+_slain_ task:
+killed 60 _rat_
+give pc _gold_
+`,
+      { people: `Clock _soon_ 6.00:00\nFoe _rat_ is Giant_rat\n${PEOPLE}` },
+    );
+    expect(card(play)).toMatch(/^Speak to /);
+  });
+
+  it('leads to a creditor only with enough gold, as to agree without it counts as a refusal', () => {
+    const play = start(`log 1010 step 0
+
+_ask_ task:
+clicked npc _friend_
+prompt 1011 yes _pay_ no _refused_
+
+_pay_ task:
+pay 5000 money do _paid_ otherwise do _refused_
+
+_paid_ task:
+give pc nothing
+end quest
+
+_refused_ task:
+log 1012 step 1
+change repute with _friend_ by -20
+`);
+    expect(card(play)).toBeNull();
+    play.game.purse = 5000;
+    expect(card(play)).toMatch(/^Speak to /);
+  });
+
   it('leads to the person who marks a place on the map, and then to the place', () => {
     const play = start(`place foe _beast_ at _cave_
 

@@ -132,7 +132,8 @@ class Search {
   /** If no reward can be reached any more, a task that adds a journal entry may still help. */
   #nextEntry(): Need | null {
     for (const task of this.quest.tasks.values()) {
-      const need = isWorthWriting(task) && !this.quest.taskIsSet(task) ? this.#task(task) : null;
+      const isOpen = isWorthWriting(task) && !this.quest.taskIsSet(task);
+      const need = isOpen && !taskFailsQuest(this.quest, task.symbol) ? this.#task(task) : null;
       const [first] = need?.steps ?? [];
       if (first && !IDLE.includes(first.deed)) return need;
     }
@@ -144,12 +145,25 @@ class Search {
     const { quest } = this;
     for (const task of quest.tasks.values()) {
       if (quest.taskIsSet(task) || task.work.length === 0 || taskFailsQuest(quest, task.symbol)) continue;
+      if (this.#asksTooMuch(task)) continue;
       for (const { typeName, fields } of task.conditions) {
         const need = typeName === 'ClickedNpc' ? this.#person(String(fields['person'])) : null;
         if (need?.steps[0]?.deed === 'speak' && need.steps[0].site) return need.steps[0];
       }
     }
     return null;
+  }
+
+  /** Whether the person asks for more gold than the player has. To agree would then count as a refusal. */
+  #asksTooMuch({ work }: QuestTask): boolean {
+    return work
+      .flatMap(({ fields }) => this.quest.getTask(String(fields['yes']))?.work ?? [])
+      .some((line) => this.#isTooDear(line));
+  }
+
+  #isTooDear({ fields }: QuestAction): boolean {
+    const [gold, money] = [Number(fields['gold'] || 0), Number(fields['money'] || 0)];
+    return Math.max(gold, money) > this.quest.host.gold(money > 0);
   }
 
   /**
@@ -364,7 +378,8 @@ class Search {
   }
 
   /** The steps until a line of one task sets another. */
-  #line(task: QuestTask, { typeName, fields, isComplete }: QuestAction, wanted: string): Need | null {
+  #line(task: QuestTask, line: QuestAction, wanted: string): Need | null {
+    const { typeName, fields, isComplete } = line;
     const { task: target, yes, clock, order, choices, tasks, item, place } = fields;
     const isChoice = (choice: unknown) => (choice as { task?: string }).task === wanted;
     if (typeName === 'StartStopTimer') {
@@ -382,7 +397,7 @@ class Search {
       if (yes !== wanted && !(Array.isArray(choices) && choices.some(isChoice))) return null;
     }
     // Not possible without enough gold.
-    if (Number(fields['gold'] || fields['money'] || 0) > this.quest.host.gold()) return null;
+    if (this.#isTooDear(line)) return null;
     // The line has run, and the task that it set was cleared since.
     if (isComplete && this.quest.taskIsSet(task)) return null;
     const first = this.#task(task);
@@ -560,8 +575,9 @@ class Search {
     const [where, at = ''] = item.at?.split(' ') ?? [];
     if (where === 'pack') return NOTHING;
     if (where === 'place') return this.#place(at, this.#isSurprise(symbol, at) ? 'go' : 'fetch', symbol);
-    if (where === 'foe') return this.#remains(symbol, at) ?? this.#foe(at);
-    return this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
+    // Its carrier may never appear, because somebody else brings it.
+    const carried = where === 'foe' ? (this.#remains(symbol, at) ?? this.#foe(at)) : null;
+    return carried ?? this.#brought('item', symbol, ['GetItem', 'PlaceItem', 'GiveItem', 'GivePcQuietly']);
   }
 
   /** An item that nobody has mentioned is not named before the player is where it lies. */

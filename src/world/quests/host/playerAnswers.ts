@@ -17,7 +17,7 @@ import { cureInfections } from '../../../rules/magic/afflictions';
 import { contractDisease } from '../../../rules/magic/diseases';
 import { spellOf } from '../../../rules/magic/spells';
 import { clanOf } from '../../../rules/magic/vampirism';
-import { payWithLetters } from '../../../rules/property/accounts';
+import { goldWithLetters, payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
 import { keyOf } from '../../../systems/input/keyOf';
 import { t } from '../../../text/textManager';
@@ -66,7 +66,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
       return skill ? skillOf(player(), skill) : 0;
     },
     knowsSpell: (spell) => player().spells.some(({ name }) => name === spellOf(spell)?.name),
-    gold: () => player().gold,
+    gold: (credit) => (credit ? goldWithLetters(player()) : player().gold),
     pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
       player().gold += amount;
