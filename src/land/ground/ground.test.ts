@@ -2,18 +2,19 @@ import { expect, test } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { groundHeightAt, heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
-import { MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
+import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT } from '../../core/units';
 import type { RoadPlanes } from '../roads/roadMasks';
 import { roadMasksAt } from '../roads/roadMasks';
 import { SeaBed } from '../water/seaBed';
 import { carveDepth } from './carveDepth';
 import { DeformationRings } from './deformationRings';
+import { baseElevation } from './elevation';
 import { buildFarLand, FAR_CLIMATES_SIDE } from './farLand';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
 import { RangedHeights } from './heightSource';
-import { naturalHeights, RING_SIDE } from './heights';
+import { hillyHeight, naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
 import { TRANSITIONS, tileCodeTable, tileSurfaces } from './tileCodes';
 
@@ -113,6 +114,32 @@ test('the distant terrain has nearly the heights of the detailed terrain', () =>
     expect(Math.abs(own - height)).toBeLessThan(60);
   }
   expect(compared).toBeGreaterThan(20);
+});
+
+test('a valley under water is known to be low before its ground is built', () => {
+  class Lowlands extends Slope {
+    override getHeightMapValue(): number {
+      return 14;
+    }
+  }
+  const reader = new Lowlands();
+  const lakes = Array.from({ length: 400 }, (_, px) => px).flatMap((px) => {
+    const middle = naturalHeights(reader, px, 60)[65 * RING_SIDE + 65]!;
+    return middle < 0 ? [hillyHeight(baseElevation(14), (px + 0.5) * 128, (WORLD_HEIGHT - 60.5) * 128)] : [];
+  });
+  expect(lakes.length).toBeGreaterThan(5);
+  expect(Math.max(...lakes)).toBeLessThan(12);
+});
+
+test('no pool of a marsh is in a breach', () => {
+  const climates = new Array<number>(9).fill(CLIMATE.Marsh);
+  const isWet = (px: number, burnt: boolean) => {
+    const { tiles } = wild(px, 60, { climates, burnt });
+    return Array.from({ length: 15 }, (_, row) => tiles[tileIndex(64, 57 + row)]).includes(GROUND.Water);
+  };
+  const flooded = Array.from({ length: 12 }, (_, at) => 40 + at).filter((px) => isWet(px, false));
+  expect(flooded.length).toBeGreaterThan(0);
+  expect(flooded.filter((px) => isWet(px, true))).toEqual([]);
 });
 
 test("a place is level, the pixel's edge stays, and the ground between them has an even slope", () => {

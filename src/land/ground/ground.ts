@@ -151,13 +151,14 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (!place && !roads && wilds.length === 0) wayside.push(...landmarksOn(heights, px, py, climates[4]!));
   if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
+  const besideSite = leavesRoom(wild);
+  /** Water and plants leave room for a site or a breach. */
+  const isOpen = (x: number, z: number) => besideSite(x, z) && (!request.burnt || isUnburnt(x, z));
   if (waters.length > 0) {
-    // Water does not flow through a site.
-    const leavesDry = leavesRoom(wild);
     const isWild = (column: number, row: number) => {
       const tile = tiles[tileIndex(column, row)]!;
       const isFree = place ? tile < GROUND.Cobbles : tile !== GROUND.Field;
-      return isFree && leavesDry(column * TILE_METRES, row * TILE_METRES);
+      return isFree && isOpen(column * TILE_METRES, row * TILE_METRES);
     };
     paintStrokes(surfaces, SURFACE_SIDE, waters, GROUND.Water, isWild);
     takeTiles(tiles, surfaces, GROUND.Water);
@@ -173,19 +174,14 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
       tiles[tileIndex(column, row)] === GROUND.Track && isPaved(px, py, column, row);
     paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, isPavedHere);
   }
-  const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
+  const besideRoad = leavesSight(wayside);
   /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
   const isWay = (x: number, z: number) =>
     isRoad(surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)]!);
   /** Houses in villages stand on grass: trees would grow through them. */
   const isBuilt = (x: number, z: number) =>
     place?.built[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))] === 1;
-  const isFree = (x: number, z: number) =>
-    !isBuilt(x, z) &&
-    !isWay(x, z) &&
-    besideSite(x, z) &&
-    besideRoad(x, z) &&
-    (!request.burnt || isUnburnt(x, z));
+  const isFree = (x: number, z: number) => !isBuilt(x, z) && !isWay(x, z) && isOpen(x, z) && besideRoad(x, z);
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };

@@ -4,7 +4,7 @@ import { lengthOf, smoothstep } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import { elevationOf } from './elevation';
 import { cubic, type HeightReader } from './heightSampler';
-import { fillNoise } from './noise';
+import { fillNoise, noiseAt } from './noise';
 
 export const RING_SIDE = HEIGHTS_PER_PIXEL + 2;
 const RING_COUNT = RING_SIDE * RING_SIDE;
@@ -35,6 +35,23 @@ export function swellAt(
 /** How mountainous the land is, from 0 to 1. */
 export function ruggednessOf(height: number): number {
   return smoothstep(15, 420, height);
+}
+
+const COUNTRY = { cell: 400, salt: 10 } as const;
+/** Strength of the hills in lowlands: by the noise of COUNTRY, plains alternate with hilly country. Shores are flat. */
+function rollingOf(height: number, noise: number): number {
+  return (0.25 + 1.5 * noise) * smoothstep(-4, 22, height);
+}
+
+/**
+ * Height of a point with its hills, on land of this height. `x` and `z` are tiles from the world's south-west corner. The
+ * built ground differs by some metres, as only the workers have the fine heights.
+ */
+export function hillyHeight(land: number, x: number, z: number): number {
+  const noise = ({ cell, salt }: typeof COUNTRY | (typeof SWELLS)[number]) =>
+    noiseAt(x / cell, z / cell, salt);
+  const [rolling, rugged] = [rollingOf(land, noise(COUNTRY)), ruggednessOf(land)];
+  return SWELLS.reduce((height, kind) => height + swellAt(kind, noise(kind), rolling, rugged), land);
 }
 
 /** Makes the land rise steeply at the water's edge, whatever the slope behind it. */
@@ -105,11 +122,10 @@ export function naturalHeights(
   fillCoarse(reader, px, py, heights);
   const x0 = px * TILES_PER_PIXEL - 1;
   const z0 = (WORLD_HEIGHT - 1 - py) * TILES_PER_PIXEL - 1;
-  fillNoise(swell, RING_SIDE, x0, z0, 400, 10);
+  fillNoise(swell, RING_SIDE, x0, z0, COUNTRY.cell, COUNTRY.salt);
   for (let i = 0; i < RING_COUNT; i++) {
     rugged[i] = ruggednessOf(heights[i]!);
-    // Plains alternate with hilly country, and shores are flat.
-    rolling[i] = (0.25 + 1.5 * swell[i]!) * smoothstep(-4, 22, heights[i]!);
+    rolling[i] = rollingOf(heights[i]!, swell[i]!);
   }
   for (const kind of SWELLS) {
     fillNoise(swell, RING_SIDE, x0, z0, kind.cell, kind.salt);

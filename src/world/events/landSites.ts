@@ -2,8 +2,9 @@
 
 import { CLIMATE, isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
-import { type MapPixel, WORLD_WIDTH } from '../../core/units';
+import { type MapPixel, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { baseElevation } from '../../land/ground/elevation';
+import { hillyHeight } from '../../land/ground/heights';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { waysAt } from '../../land/roads/roadMasks';
 import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness/catalogue';
@@ -15,6 +16,8 @@ import { hasWildSites } from '../videoSettings';
 /** Least height above the sea, and greatest difference in height within a map pixel, of free ground. */
 const MIN_HEIGHT = 6;
 const MAX_HEIGHT_DIFFERENCE = 60;
+/** Least height of its middle, which may be a valley with a lake. Small details of the ground may be some metres lower. */
+const MIN_MIDDLE_HEIGHT = 12;
 
 export interface NearTown {
   readonly name: string;
@@ -63,8 +66,12 @@ export class LandSites {
     const corners = [0, 1, 2, 3].map((corner) =>
       baseElevation(heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
     );
+    const land = corners.reduce((sum, height) => sum + height, 0) / corners.length;
+    const [x, z] = [(px + 0.5) * TILES_PER_PIXEL, (WORLD_HEIGHT - py - 0.5) * TILES_PER_PIXEL];
     return (
-      Math.min(...corners) > MIN_HEIGHT && Math.max(...corners) - Math.min(...corners) < MAX_HEIGHT_DIFFERENCE
+      Math.min(...corners) > MIN_HEIGHT &&
+      hillyHeight(land, x, z) > MIN_MIDDLE_HEIGHT &&
+      Math.max(...corners) - Math.min(...corners) < MAX_HEIGHT_DIFFERENCE
     );
   }
 
