@@ -14,9 +14,16 @@ const COLOURS: Readonly<Record<FaceButton, string>> = {
 };
 const STICK = '#f3e6c8';
 
-function Glyph({ children, colour }: { readonly children: ComponentChildren; readonly colour: string }) {
+/** `reach` is the distance from the middle to the edge: icons are small, so nothing around the drawing is shown. */
+function Glyph(props: {
+  readonly children: ComponentChildren;
+  readonly colour: string;
+  readonly reach: number;
+}) {
+  const { children, colour, reach } = props;
+  const box = [16 - reach, 15.5 - reach, reach * 2, reach * 2].join(' ');
   return (
-    <svg viewBox="0 0 32 32" fill="none" stroke={colour} aria-hidden="true">
+    <svg viewBox={box} fill="none" stroke={colour} aria-hidden="true">
       {children}
     </svg>
   );
@@ -31,7 +38,7 @@ const SHAPES: Readonly<Record<FaceButton, () => ComponentChildren>> = {
 
 export function faceButtonGlyph(button: FaceButton) {
   return (
-    <Glyph colour={COLOURS[button]}>
+    <Glyph colour={COLOURS[button]} reach={10}>
       <g stroke-width="2.2" stroke-linecap="round" stroke-linejoin="round">
         {SHAPES[button]()}
       </g>
@@ -48,7 +55,7 @@ const ARROWS = [
 
 export function stickGlyph(label: string, pressed = false) {
   return (
-    <Glyph colour={STICK}>
+    <Glyph colour={STICK} reach={pressed ? 9.4 : 12}>
       <circle cx="16" cy="15.4" r="8.4" stroke-width="1.4" />
       {pressed ? (
         <circle cx="16" cy="15.4" r="7.2" fill={STICK} stroke="none" opacity="0.35" />
