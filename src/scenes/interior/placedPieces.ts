@@ -49,6 +49,8 @@ interface Extent {
 }
 
 const MAX_RADIUS = 1.2;
+/** Sprites are flat: a wider space would hide what stands in front of them. */
+const MAX_SPRITE_RADIUS = 0.5;
 
 /** Cached, because a room can have hundreds of one kind. */
 const measured = new WeakMap<CpuMesh, Extent>();
@@ -74,7 +76,7 @@ export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' 
     // The catalogue also has pieces whose sprites are not loaded yet.
     if (!picture || !art.renderer.hasArchive(picture[0])) return { radius: 0.3, height: 0.7 };
     const { w, h } = art.renderer.spriteSize(...picture);
-    return { radius: clamp(w / 2, 0.3, MAX_RADIUS), height: h };
+    return { radius: clamp(w / 2, 0.3, MAX_SPRITE_RADIUS), height: h };
   }
   const mesh = art.data.mesh(model);
   return measured.get(mesh) ?? measure(mesh);

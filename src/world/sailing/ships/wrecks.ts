@@ -26,8 +26,8 @@ const SMOKE_INTERVAL_S = 0.5;
 const [MAX_CRATES, CRATE_REACH, CRATE_LIFETIME_S] = [4, 10, 240];
 /** Records in the decor archive, with their sizes in metres. */
 const CRATE_SPRITES = [
-  { record: 0, size: 0.9 },
-  { record: 1, size: 0.8 },
+  { record: 0, size: { w: 0.64, h: 1.28 } },
+  { record: 1, size: { w: 1.56, h: 0.9 } },
 ] as const;
 
 export const SAVED_CRATE = v.object({
@@ -90,7 +90,7 @@ export class Wrecks {
   float(saved: SavedCrate): void {
     const { good, pieces, x, z } = saved;
     const { record, size } = CRATE_SPRITES[this.#crates.length % CRATE_SPRITES.length]!;
-    const at = this.fleet.scenePoint(x, -size / 3, z, [0, 0, 0]);
+    const at = this.fleet.scenePoint(x, -size.h / 3, z, [0, 0, 0]);
     const batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, record, size, [at]);
     const thing: Thing = {
       kind: 'loot',
