@@ -540,6 +540,7 @@ export class Renderer implements PositionHolder {
   #drawContacts(view: View, outdoors: boolean): void {
     const lit = this.#block.litWindows;
     if (lit > 0) this.#models.lightGround(this.decals, view.eye, lit);
+    if (this.#block.throwsShadows) this.#models.drawGroundShadows();
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);

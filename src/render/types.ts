@@ -182,6 +182,14 @@ export interface MeshExtras {
   readonly tint?: Vec3;
   /** Has its full colours in the dark. */
   readonly glows?: boolean;
+  /** It throws a shadow on this ground. Parts of one thing need the same, or their shadows darken each other. */
+  readonly ground?: GroundPlane;
+}
+
+export interface GroundPlane {
+  readonly point: Vec3;
+  /** Metres per metre to the east and north. */
+  readonly slope: readonly [east: number, north: number];
 }
 
 /**

@@ -9,6 +9,7 @@ import { lengthOf } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
+import { GROUND_SHADOW_FRAGMENT } from '../gl/groundShadowGlsl';
 import { Program, programsReady, TEXTURE_UNIT } from '../gl/program';
 import { type GroundPass, newGroundPoint } from '../outdoors/groundPass';
 import type { Body, BodyMesh } from '../types';
@@ -17,7 +18,6 @@ import {
   BODY_CONTACT_VERTEX,
   BODY_FRAGMENT,
   BODY_KIND,
-  BODY_SHADOW_FRAGMENT,
   BODY_SHADOW_VERTEX,
   BODY_VERTEX,
   HEADER_TEXELS,
@@ -153,7 +153,7 @@ export class Bodies {
     this.#programs = {
       body: new Program(gl, 'bodies', BODY_VERTEX, BODY_FRAGMENT),
       contact: new Program(gl, 'body contacts', BODY_CONTACT_VERTEX, CONTACT_FRAGMENT),
-      shadow: new Program(gl, 'body shadows', BODY_SHADOW_VERTEX, BODY_SHADOW_FRAGMENT),
+      shadow: new Program(gl, 'body shadows', BODY_SHADOW_VERTEX, GROUND_SHADOW_FRAGMENT),
     };
     this.#isReady = false;
     this.#empty = gl.createVertexArray();

@@ -1,3 +1,4 @@
+import { GROUND_SHADOW_GLSL } from '../gl/groundShadowGlsl';
 import { PLACE_GLSL } from '../gl/instancePositions';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { SHEET_LAYERS } from '../textures/sheets';
@@ -69,6 +70,15 @@ uniform vec3 middle; // of the shadow map
 
 void main() {
   gl_Position = lightMatrix * vec4(position + (stands - middle), 1.0);
+}`;
+
+export const MODEL_GROUND_SHADOW_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${MODEL_VERTICES.glsl}${GROUND_SHADOW_GLSL}
+uniform mat3 turn;
+uniform vec3 ground;
+uniform vec2 slope;
+
+void main() {
+  throwShadow(ground - eye.xyz, slope, turn * position + (stands - ground), 1.0);
 }`;
 
 export const SHADOW_FRAGMENT = `

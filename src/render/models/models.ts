@@ -5,14 +5,21 @@ import { runToEnd, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { describeVertices } from '../gl/describeVertices';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
+import { GROUND_SHADOW_FRAGMENT } from '../gl/groundShadowGlsl';
 import type { InstancePositions } from '../gl/instancePositions';
 import { Program } from '../gl/program';
 import type { ShadowLight } from '../lights/sunShadow';
 import type { Decals } from '../passes/decals';
 import type { Sheets } from '../textures/sheets';
-import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
+import type { GpuMesh, GroundPlane, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
-import { MODEL_SHADOW_VERTEX, MODEL_VERTEX, modelFragment, SHADOW_FRAGMENT } from './modelGlsl';
+import {
+  MODEL_GROUND_SHADOW_VERTEX,
+  MODEL_SHADOW_VERTEX,
+  MODEL_VERTEX,
+  modelFragment,
+  SHADOW_FRAGMENT,
+} from './modelGlsl';
 import { type BatchMesh, buildBatch, type IndexRange, MODEL_VERTICES, pairKeyRemap } from './staticBatch';
 import { Statics } from './statics';
 
@@ -76,6 +83,7 @@ interface QueuedDraw {
   readonly turn: Float32Array;
   readonly offset: MutableVec3;
   readonly tint: [number, number, number, number];
+  ground: GroundPlane | null;
 }
 
 export class Models {
@@ -93,6 +101,7 @@ export class Models {
   /** For opaque textures, and for those with holes. */
   #programs!: readonly [solid: Program, holed: Program];
   #shadow!: Program;
+  #groundShadow!: Program;
   /** For each program: whether its uniforms are still those of static models, without turn and tint. */
   readonly #isPlain = [false, false];
 
@@ -112,6 +121,12 @@ export class Models {
     ];
     this.#isPlain.fill(false);
     this.#shadow = new Program(gl, 'model shadows', MODEL_SHADOW_VERTEX, SHADOW_FRAGMENT);
+    this.#groundShadow = new Program(
+      gl,
+      'ground shadows',
+      MODEL_GROUND_SHADOW_VERTEX,
+      GROUND_SHADOW_FRAGMENT,
+    );
   }
 
   *createBatch(
@@ -156,10 +171,17 @@ export class Models {
     }
     const index = this.#queuedCount++;
     if (index === this.#queued.length) {
-      this.#queued.push({ mesh, turn: new Float32Array(9), offset: [0, 0, 0], tint: [1, 1, 1, 1] });
+      this.#queued.push({
+        mesh,
+        turn: new Float32Array(9),
+        offset: [0, 0, 0],
+        tint: [1, 1, 1, 1],
+        ground: null,
+      });
     }
     const move = this.#queued[index]!;
     move.mesh = mesh;
+    move.ground = extras?.ground ?? null;
     if (mesh.batch.far.holed.count > 0) this.#hasHoles = true;
     for (let axis = 0; axis < 3; axis++) {
       for (let column = 0; column < 3; column++) move.turn[column * 3 + axis] = matrix[column * 4 + axis]!;
@@ -250,6 +272,25 @@ export class Models {
     gl.uniformMatrix4fv(program.uniformLocation('lightMatrix'), false, matrix);
     gl.uniform3f(program.uniformLocation('middle'), ...middle);
     this.#statics.drawShadows(middle);
+  }
+
+  /** Shadows of queued meshes that stand on the ground. */
+  drawGroundShadows(): void {
+    const program = this.#groundShadow;
+    for (let index = 0; index < this.#queuedCount; index++) {
+      const { mesh, turn, offset, ground } = this.#queued[index]!;
+      if (!ground) continue;
+      this.#gpu.setDrawState(DRAW_STATES.shadow);
+      program.use();
+      program.setUniform('turn', turn);
+      program.setUniform('ground', ground.point);
+      program.setUniform('slope', ground.slope);
+      this.#places.setDefault(offset);
+      this.#gpu.bindVertexArray(mesh.vao);
+      const { count, firstIndex } = mesh.batch.far.solid;
+      this.#gpu.drawIndexed32(count, firstIndex);
+    }
+    this.#places.setDefault(ORIGIN);
   }
 
   restore(): void {

@@ -1,5 +1,6 @@
 /** A wagon in the open world: follows its horse, tilts with the ground, and turns its wheels. */
 
+import { mat4 } from 'gl-matrix';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { shiftPoint } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -10,8 +11,10 @@ import type { SceneArt } from '../sceneArt';
 
 /** Metres from the wagon's centre to the horse. */
 export const POLE = 3.4;
-/** Half the distance between the axles in metres. */
-const AXLES = 0.95;
+/** Half the distances between the axles and between the wheels of an axle, in metres. */
+const [AXLES, TRACK] = [0.95, 0.85];
+/** A greater difference between left and right, in metres, is the edge of a bridge or quay: the wagon stays level. */
+const EDGE_M = 1;
 const TRACES = harnessTracePoints('wagon');
 /** Where the traces are attached to the horse, relative to its position. */
 const COLLAR = { aside: 0.3, up: 1.05, ahead: 0.45 } as const;
@@ -31,7 +34,7 @@ export class WagonBody implements PositionHolder {
     height: BULK.height,
     dead: false,
   }));
-  #pitch = 0;
+  readonly #ground = { point: this.position, slope: [0, 0] as [east: number, north: number] };
   #rolled = 0;
   /** Position and rotation as last drawn. */
   readonly matrix = new Float32Array(16);
@@ -69,13 +72,18 @@ export class WagonBody implements PositionHolder {
   }
 
   #settle(x: number, z: number): void {
-    const [sin, cos] = [Math.sin(this.yaw) * AXLES, Math.cos(this.yaw) * AXLES];
-    const front = this.ground(x + sin, z + cos);
-    const back = this.ground(x - sin, z - cos);
+    const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
+    const at = (ahead: number, right: number) =>
+      this.ground(x + sin * ahead + cos * right, z + cos * ahead - sin * right);
+    const [front, back] = [at(AXLES, 0), at(-AXLES, 0)];
     this.position[0] = x;
     this.position[1] = (front + back) / 2;
     this.position[2] = z;
-    this.#pitch = Math.atan2(front - back, AXLES * 2);
+    const rise = (front - back) / (AXLES * 2);
+    const drop = at(0, TRACK) - at(0, -TRACK);
+    const tilt = Math.abs(drop) < EDGE_M ? drop / (TRACK * 2) : 0;
+    this.#ground.slope[0] = sin * rise + cos * tilt;
+    this.#ground.slope[1] = cos * rise - sin * tilt;
     for (let part = 0; part < BULK.at.length; part++) {
       const { feet } = this.bulk[part]!;
       feet[0] = x + Math.sin(this.yaw) * BULK.at[part]!;
@@ -86,13 +94,12 @@ export class WagonBody implements PositionHolder {
 
   /** Called in each frame, with the horse if one is hitched. */
   draw(horse: { readonly feet: Vec3; readonly yaw: number } | null): void {
-    const { renderer } = this.art;
+    const [x, y, z] = this.position;
     const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
-    const [rise, level] = [Math.sin(this.#pitch), Math.cos(this.#pitch)];
-    const m = this.matrix;
-    m.set([cos, 0, -sin, 0, -sin * rise, level, -cos * rise, 0, sin * level, rise, cos * level, 0]);
-    m.set([...this.position, 1], 12);
-    renderer.drawMesh(this.#body, m, null);
+    const [east, north] = this.#ground.slope;
+    const behind: Vec3 = [x - sin, y - sin * east - cos * north, z - cos];
+    mat4.targetTo(this.matrix, this.position, behind, [-east, 1, -north]);
+    this.art.renderer.drawMesh(this.#body, this.matrix, { ground: this.#ground });
     for (const wheel of WHEELS) this.#drawWheel(wheel);
     if (horse) for (const { side, at } of TRACES) this.#drawTrace(at, side, horse);
   }
@@ -118,7 +125,7 @@ export class WagonBody implements PositionHolder {
       part[8 + axis] = ahead * cos - up * sin;
     }
     part.set([...this.#point([x, radius, z]), 1], 12);
-    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, null);
+    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, { ground: this.#ground });
   }
 
   /** Draws a strap from the wagon to the horse's collar. */

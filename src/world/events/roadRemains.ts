@@ -114,7 +114,9 @@ export class RoadRemains {
     const wreck = this.#wreck;
     if (!wreck || this.world.controller.inner) return;
     const { art } = wreck.stage;
-    art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#matrixOf(wreck), null);
+    const [x, , z] = wreck.at;
+    const ground = { point: [x, this.world.groundHeight(x, z), z], slope: [0, 0] } as const;
+    art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#matrixOf(wreck), { ground });
   }
 
   offsetOrigin(dx: number, dz: number): void {
