@@ -3,9 +3,11 @@
 import { expect, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
+import type { Vec3 } from '../../core/units';
 import { type RaidEntry, raidOn } from '../../life/events/raidingParties';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
+import type { TownStage } from '../../scenes/exterior/townStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { testFight } from '../../scenes/foes/testFights';
 import type { SceneMode } from '../../scenes/scene';
@@ -30,8 +32,15 @@ function friendIn(
   minute: number,
   before: (raids: Raids) => void = () => {},
   level = 5,
-  { sharesLand = true, fights: others = {}, mode = 'interior' as SceneMode } = {},
+  { sharesLand = true, fights: others = {}, mode = 'interior' as SceneMode, at = 0 } = {},
 ) {
+  const houses = [3, 40, 80].map((x) => ({ position: [x, 0, 5] as const }));
+  const town = { corner: [100, 7, 200], plan: { blocks: [{ x: 10, z: 20, block: { buildings: houses } }] } };
+  const smoke: Vec3[] = [];
+  const light = (_: unknown, places: readonly Vec3[]) => {
+    smoke.push(...places);
+    return () => {};
+  };
   const played = new Emitter<[seconds: number]>();
   const clock = { worldMinutes: minute, ownMinutes: 0, worldPace: PACE };
   const world = testWorld({
@@ -44,26 +53,24 @@ function friendIn(
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => 0 } },
     sceneAnchor: () => [0, 0, 0],
-    body: { pos: [0, 0, 0] },
+    body: { pos: [at, 0, 0] },
+    townHere: () => town as unknown as TownStage,
     playAt() {},
   });
   const { townFreed, foeDied } = world.events;
   world.homes.keepsScene.answer('holdings', () => false);
   const memory = new FoeMemory(world);
   const fights = { stage: null, removeAbsentFoes: memory.removeFoes.bind(memory), ...others };
-  const raids = new Raids(
-    world,
-    fights as unknown as Fights,
-    { light: () => () => {} } as unknown as OpenFires,
-    { moreGuards: () => 0 },
-  );
+  const raids = new Raids(world, fights as unknown as Fights, { light } as unknown as OpenFires, {
+    moreGuards: () => 0,
+  });
   let isFree = false;
   townFreed.on(() => {
     isFree = true;
   });
   before(raids);
   played.emit(2);
-  return { raids, foeDied, played, clock, memory, fights, isFree: () => isFree };
+  return { raids, foeDied, played, clock, memory, fights, smoke, isFree: () => isFree };
 }
 
 test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
@@ -173,6 +180,18 @@ test.each([
     expect(later.foes).toEqual([]);
   },
 );
+
+test('smoke rises from the roofs of the same houses, wherever players are when they see it', () => {
+  const { begins } = raidToday();
+  const [ann, ben] = [0, 90].map((at) => {
+    const { played, smoke } = friendIn(begins + 1, undefined, 5, { mode: 'exterior', at });
+    played.emit(2);
+    return smoke;
+  });
+  expect(ann!.length).toBeGreaterThan(0);
+  expect(ben).toEqual(ann);
+  for (const [x, , z] of ann!) expect([[113, 150, 190].includes(x), z]).toEqual([true, 225]);
+});
 
 test('after loading, new raiders come only once those of the save are there', () => {
   const { begins } = raidToday();

@@ -9,6 +9,7 @@ import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
 import { clamp } from '../../core/maths/scalar';
+import { lwRng, pickOf } from '../../core/maths/seed';
 import { pick, type RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
@@ -45,13 +46,11 @@ const GUARDS = 3;
 const MIN_LEVEL = 2;
 /** Metres around a raider in which people run for their doors. */
 const FEAR_DISTANCE = 90;
-/**
- * Number of burning roofs, and the distance in metres and height of their smoke from where the player is when
- * the raid begins.
- */
-const BURNING_ROOFS = 5;
-const ROOF_DISTANCE = 65;
+/** Most houses that burn, and metres from the ground to their smoke. */
+const BURNING_HOUSES = 8;
 const ROOF_HEIGHT = 5;
+/** Metres from the player to the bell. */
+const BELL_DISTANCE = 65;
 const SPOILS_ASIDE_M = 0.8;
 /** Real seconds between strokes of the bell. */
 const BELL_INTERVAL_S = 4.8;
@@ -177,6 +176,23 @@ export class Raids {
     hudText(t('raid.bells'));
   }
 
+  /** Roofs of the houses that burn, the same for all players. Empty until the town is loaded. */
+  #burningRoofs({ key }: Raid): readonly Vec3[] {
+    const { corner, plan } = this.world.townHere() ?? {};
+    if (!corner || !plan) return [];
+    const roofs = plan.blocks.flatMap(({ block, x, z }) =>
+      block.buildings.map(
+        ({ position }): Vec3 => [
+          corner[0] + x + position[0],
+          corner[1] + ROOF_HEIGHT,
+          corner[2] + z + position[2],
+        ],
+      ),
+    );
+    const random = lwRng('burning', key);
+    return [...new Set(Array.from({ length: BURNING_HOUSES }, () => pickOf(random, roofs)))];
+  }
+
   /** Smoke over the roofs and the bell, while the raid lasts. */
   #updateAlarm(seconds: number): void {
     const { controller, body } = this.world;
@@ -186,18 +202,14 @@ export class Raids {
       return;
     }
     const [x, y, z] = body.pos;
-    this.#putOut ??= this.fires.light(
-      SMOKE,
-      Array.from({ length: BURNING_ROOFS }, (_, place): Vec3 => {
-        const angle = (place / BURNING_ROOFS) * Math.PI * 2 + 0.5;
-        const away = ROOF_DISTANCE * (1 + (place % 3) * 0.3);
-        return [x + Math.sin(angle) * away, y + ROOF_HEIGHT, z + Math.cos(angle) * away];
-      }),
-    );
+    if (!this.#putOut) {
+      const roofs = this.#burningRoofs(this.#raid);
+      if (roofs.length > 0) this.#putOut = this.fires.light(SMOKE, roofs);
+    }
     this.#untilStroke -= seconds;
     if (this.#untilStroke > 0) return;
     this.#untilStroke = BELL_INTERVAL_S;
-    this.world.playAt(SOUND.BellTower, [x, y + 25, z + ROOF_DISTANCE], 0.8, 400);
+    this.world.playAt(SOUND.BellTower, [x, y + 25, z + BELL_DISTANCE], 0.8, 400);
   }
 
   /** The raid is over or was turned off, or the player has left the town, where the raiders stay. */
