@@ -7,6 +7,9 @@ import { purposeLines } from './itemPurpose';
 it.each([
   ['Red Flowers', ['An ingredient for potions']],
   ['Pine Plank', ['A material for crafts']],
+  ['Heartwood', ['A material for crafts']],
+  ['Diamond', ['Can be set into magic items']],
+  ['Ruby', ['Can be set into magic items', 'A material for crafts']],
   ['Apple', ['Keeps you going for 3 hours', 'Quenches thirst for 3 hours', 'For cooking']],
   ['Pick-Axe', ['A tool for work: Mining']],
   ['Comb', ['Good only to sell']],

@@ -2,12 +2,15 @@
 
 import { arrowsFrom } from '../../rules/crafts/fletching';
 import { forageTool } from '../../rules/crafts/foraging';
+import { takesHeartwood } from '../../rules/crafts/making';
 import { type Act, RECIPES } from '../../rules/crafts/recipes';
 import { TOOLS } from '../../rules/crafts/tools';
 import type { ItemRecord } from '../../rules/items/item';
 import { isUseOff } from '../../rules/items/itemUses';
 import { givesLight } from '../../rules/items/lights';
 import { templateNamed, templateOf } from '../../rules/items/templates';
+import { isSettable } from '../../rules/loot/gems';
+import { lootRarityOn } from '../../rules/loot/rarity';
 import { drinkable } from '../../rules/magic/potions';
 import { hasUse } from '../../rules/magic/useItem';
 import { foodOf } from '../../rules/survival/food';
@@ -48,10 +51,12 @@ const purposeOfAct = (act: Act): string => (act === 'brew' || act === 'cook' ? a
 
 /** Template indices of all ingredients, by what is made of them. */
 const ingredients = new Map<string, Set<number>>();
-for (const { act, needs } of RECIPES) {
+for (const recipe of RECIPES) {
+  const { act, needs } = recipe;
   const purpose = purposeOfAct(act);
   const known = ingredients.get(purpose) ?? new Set();
   for (const { index } of needs) known.add(index);
+  if (takesHeartwood(recipe)) known.add(templateNamed('Heartwood').index);
   ingredients.set(purpose, known);
 }
 
@@ -67,6 +72,7 @@ export function purposeLines(item: ItemRecord): readonly string[] {
     ...(arrows > 0 ? [t('gear.does.fletch', { count: arrows })] : []),
     ...(forageTool(item) === 'Spade' && isActive('foraging') ? [t('gear.does.spade')] : []),
     ...(tool ? [t('gear.does.tool', { work: t(`prof.name.${tool}`) })] : []),
+    ...(isSettable(item) && lootRarityOn() ? [t('gear.does.gem')] : []),
     ...[...ingredients].flatMap(([purpose, known]) => (known.has(index) ? [t(`gear.does.${purpose}`)] : [])),
   ];
   const mayBeUseless = ODDMENTS.includes(group) || templateOf(index)?.isIngredient;
