@@ -66,6 +66,8 @@ export interface WayFinder {
    * 0 means that there is no way, or that none is known yet.
    */
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number;
+  /** Whether it knows the ways from a position. Without this method it knows the whole scene. */
+  covers?(position: Vec3): boolean;
   /** Whether a position is connected to the rest of the walkable ground, if known. */
   isWalkable?(x: number, z: number): boolean;
 }

@@ -612,7 +612,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const [x, , z] = leader.feet;
     const isClear = () =>
       isFree(this, this.yawTo(leader.feet), Math.hypot(x - this.feet[0], z - this.feet[2]) - 0.8, field);
-    return this.#track.next(leader, this.feet, field.ways !== null || isClear());
+    const knowsWay = field.ways !== null && field.ways.covers?.(this.feet) !== false;
+    return this.#track.next(leader, this.feet, knowsWay || isClear());
   }
 
   /** Removes all references to a fighter who has left the fight. */

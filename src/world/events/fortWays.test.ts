@@ -29,5 +29,6 @@ it('a path to a target far outside leads through the gate and then over open lan
     [20, 0, -12],
   ]);
   expect([...corners]).toEqual([20, 50, -300, 20, 50, -312, 20, 50, -400]);
+  expect([ways.covers([20, 50, -280]), ways.covers([20, 50, -400])]).toEqual([true, false]);
   expect(ways.of(null)).toBeNull();
 });

@@ -1,4 +1,4 @@
-/** Paths through a fort's gate, so that its garrison can reach the player outside. */
+/** Paths out of a fort, camp or ruin, so that the foes in it can reach the player outside. */
 
 import type { WayFinder } from '../../combat/battlefield';
 import { clamp } from '../../core/maths/scalar';
@@ -61,6 +61,10 @@ export class FortWays implements WayFinder {
 
   #onGround({ origin }: WildStage, x: number, z: number): Vec3 {
     return [x, this.world.groundHeight(x + origin[0], z + origin[2]) - origin[1], z];
+  }
+
+  covers(position: Vec3): boolean {
+    return this.#fort !== null && !this.#clampToMesh(this.#fort, position, this.#from);
   }
 
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number {

@@ -25,6 +25,9 @@ const CAMP = {
     { kind: 'loot', who: ['armoury'], position: [5, 0, 9], record: 11 },
   ],
   toScene: (point: unknown) => point,
+  origin: [0, 0, 0],
+  size: [40, 40],
+  middle: [20, 0, 20],
 } as unknown as WildStage;
 const BEGIN = 100;
 
@@ -41,7 +44,8 @@ function game(layoutName = CAMP.site.layoutName) {
     clock,
     body: { pos },
     player: testCharacter(),
-    controller: { mode: 'exterior' },
+    controller: { mode: 'exterior', scene: { stage: {} } },
+    groundHeight: () => 0,
     streamer: { current, loaded: loaded as never },
     wildsAreHeld: true,
     data: { maps: { getRegionIndex: () => 1, getClimateIndex: () => 230 } },
@@ -49,7 +53,8 @@ function game(layoutName = CAMP.site.layoutName) {
   });
   world.homes.keepsScene.answer('holdings', () => false);
   const beaten = new Set<string>();
-  const fights = { stage, isPeopled: true };
+  const navigation = { waysAround: async () => ({ findWay: () => 1 }) };
+  const fights = { stage, isPeopled: true, navigation };
   const life = new WildLife(world, fights as unknown as Fights, {
     bandKeys: { heard: new Set(), looted: beaten },
   });
@@ -97,6 +102,13 @@ it('an untouched camp has its people again at the next visit, also after a save 
     0,
     people,
   ]);
+});
+
+it('people of a camp know the ways around its walls', async () => {
+  const { stage, goTo } = game();
+  await goTo(0);
+  await goTo(0);
+  expect(stage.ways?.findWay([0, 0, 9], [0, 0, 0], new Float32Array(6))).toBe(1);
 });
 
 it('a cleared camp stays empty until the next band moves in', async () => {

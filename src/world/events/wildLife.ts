@@ -50,7 +50,7 @@ export class WildLife {
   readonly #itemCounts = new Map<string, number>();
   /** Kinds of the people who were alive when the player left a robbed site. They are there at the next visit. */
   readonly #survivors = new Map<string, readonly number[]>();
-  readonly #gates: FortWays;
+  readonly #ways: FortWays;
   #left = 0;
 
   constructor(
@@ -58,7 +58,7 @@ export class WildLife {
     private readonly fights: Fights,
     private readonly camps: Pick<HideoutCamps, 'bandKeys'>,
   ) {
-    this.#gates = new FortWays(world, fights.navigation);
+    this.#ways = new FortWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
     // They leave for good, without a body.
     world.events.foeSpared.on(({ owner, site }) => {
@@ -88,16 +88,20 @@ export class WildLife {
     if (this.#left > 0 || !stage || !isPeopled || controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
     this.#leaveUnloaded(stage);
-    let fort: WildStage | null = null;
+    let nearest: WildStage | null = null;
+    let least = ADD_DISTANCE;
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || wild.posts.length === 0) continue;
       const [x, , z] = wild.toScene(wild.posts[0]!.position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
-      if (away < ADD_DISTANCE && isFort(wild)) fort = wild;
+      if (away < least && wild.posts.some(({ kind }) => kind === 'foe')) {
+        nearest = wild;
+        least = away;
+      }
       if (away < ADD_DISTANCE) void this.#fillSite(wild, stage);
       else if (away > REMOVE_DISTANCE) this.#emptySite(wild.key, stage);
     }
-    stage.ways = this.#gates.of(fort);
+    stage.ways = this.#ways.of(nearest);
   }
 
   /** Empties sites whose land is no longer loaded, for example after fast travel, and sites that were switched off. */
