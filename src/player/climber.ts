@@ -1,5 +1,6 @@
 /** Climbing: onto ledges, hanging from them, running up walls, and ladders. */
 
+import { mix } from '../core/maths/scalar';
 import { facing, type MutableVec3, type Vec3 } from '../core/units';
 import { CROUCH_HEIGHT, STEP } from './bodySizes';
 import { findLedge, type Ledge, nearestWall } from './ledges';
@@ -187,7 +188,12 @@ export class Climber implements BodyGuide {
 
   #climb(ledge: Ledge): boolean {
     const { body } = this;
-    if (!body.hasRoom(ledge.feet, CROUCH_HEIGHT)) return false;
+    const [x, , z] = body.pos;
+    const [toX, y, toZ] = ledge.feet;
+    // Also on the way there: through a narrow gap, the body would not come back.
+    const shares = [1, 0.5];
+    if (!shares.every((share) => body.hasRoom([mix(x, toX, share), y, mix(z, toZ, share)], CROUCH_HEIGHT)))
+      return false;
     if (!this.#isOpenUpTo(ledge.lipY + CROUCH_HEIGHT)) return false;
     this.#ledge = null;
     this.#move = cornerMove(

@@ -259,6 +259,31 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
   expect(body.pos[1]).toBeCloseTo(2.6, 2);
 });
 
+test.each([
+  { gap: 1, height: 1 },
+  { gap: 0.5, height: 0 },
+])('a body climbs through a gap of $gap m up to $height m, as it must be able to come back', (given) => {
+  const { gap, height } = given;
+  const world = courtyard();
+  box(world, 'ledge', [-15, 0, 4], [-9, 1, 8]);
+  box(world, 'west', [-15, 1, 3.9], [-12 - gap / 2, 4, 3.95]);
+  box(world, 'east', [-12 + gap / 2, 1, 3.9], [-9, 4, 3.95]);
+  const body = bodyAt(world, [-12, 0, 3.4]);
+  body.guide = new Climber(body);
+  run(body, 0.3, { z: 1, jump: true });
+  run(body, 1.5, {});
+  expect(body.pos[1]).toBeCloseTo(height, 2);
+});
+
+test('a body that hangs without room returns to where it had some', () => {
+  const world = courtyard();
+  const body = bodyAt(world, [-12, 0, 3]);
+  for (const level of [0.5, 1, 1.5, 2, 2.5]) box(world, 'shelf', [-8, level, -8], [-4, level + 0.1, -4]);
+  [body.pos[0], body.pos[1], body.pos[2], body.grounded] = [-6, 0.7, -6, false];
+  run(body, 4, {});
+  expect(body.pos[0]).toBeCloseTo(-12, 2);
+});
+
 test('a body that was struck while it hung comes down at the foot of the wall', () => {
   const world = courtyard();
   box(world, 'block', [-15, 0, 4], [-9, 2.6, 8]);

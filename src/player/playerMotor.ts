@@ -422,7 +422,7 @@ export class PlayerMotor implements PositionHolder {
     }
     // Between two steep surfaces the body hangs without ground.
     const moved = Math.hypot(pos[0] - startX, pos[1] - startY, pos[2] - startZ);
-    this.#wedged = moved < size.WEDGED.moves && velocity[1] < 0 ? this.#wedged + MOTOR_STEP : 0;
+    this.#wedged = moved < size.WEDGED.moves && velocity[1] <= 0 ? this.#wedged + MOTOR_STEP : 0;
     if (this.#wedged > 0) {
       velocity[1] = 0;
       this.#highest = pos[1];
