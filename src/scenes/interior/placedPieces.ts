@@ -71,7 +71,7 @@ function measure(mesh: CpuMesh): Extent {
 export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
   const model = furnishingOf(piece.key)?.model;
   if (!model) {
-    if (hangs(piece)) return { radius: HUNG_SIZE / 2, height: 0.5 };
+    if (hangs(piece)) return { radius: HUNG_SIZE / 2, height: HUNG_SIZE };
     const picture = pictureOf(piece);
     // The catalogue also has pieces whose sprites are not loaded yet.
     if (!picture || !art.renderer.hasArchive(picture[0])) return { radius: 0.3, height: 0.7 };
@@ -93,7 +93,7 @@ export function lampOf(
     : null;
 }
 
-const hangs = ({ normal }: Pick<PlacedPiece, 'normal'>): boolean => Math.abs(normal[1]) < 0.5;
+export const hangs = ({ normal }: Pick<PlacedPiece, 'normal'>): boolean => Math.abs(normal[1]) < 0.5;
 
 interface Hung {
   readonly flat: FlatRef;

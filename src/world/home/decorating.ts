@@ -4,12 +4,12 @@
  */
 
 import { Lifetime } from '../../core/lifetime';
-import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeOut } from '../../rules/items/pack';
 import { furnishingOf, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
-import { extentOf, pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
+import { pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
 import { turned } from '../../scenes/placing';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
@@ -143,11 +143,8 @@ export class Decorating {
     for (const piece of place.house.pieces) {
       if (piece === this.furnishing.lifted) continue;
       const thing = {
+        ...place.postOf(piece),
         kind: 'thing' as const,
-        position: [...place.toScene(piece.position)] as MutableVec3,
-        ...extentOf(stage.art, piece),
-        solid: pictureOf(piece) ? null : place.keyOf(piece),
-        reach: USE_REACH,
         name: () => (this.#hand ? null : t('decor.takeUp', { name: pieceName(piece) })),
         use: () => this.takeUp(piece),
       };

@@ -165,10 +165,9 @@ export class HomeLife {
   }
 
   #lookedAt(place: OwnPlace): ChosenPiece | null {
-    const { house, ground } = place;
+    const { house } = place;
     const { control } = this.world;
-    const { key } = ground.scene.stage.collider.raycastHit(control.aimFrom, control.look, REACH);
-    const piece = place.pieceOf(key);
+    const piece = place.lookedAt(control.aimFrom, control.look, REACH);
     return (
       (piece && {
         name: pieceName(piece),

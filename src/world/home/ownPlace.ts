@@ -8,10 +8,10 @@ import type { ItemRecord } from '../../rules/items/item';
 import { type FurnishedHouse, furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { seat } from '../../scenes/furniture';
-import { extentOf, PlacedPieces, pictureOf } from '../../scenes/interior/placedPieces';
+import { extentOf, hangs, PlacedPieces, pictureOf } from '../../scenes/interior/placedPieces';
 import { type Place, placedPoint, turned } from '../../scenes/placing';
 import type { BuildingSite, Scene } from '../../scenes/scene';
-import { type Thing, USE_REACH } from '../../scenes/things';
+import { type Thing, Things, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { itemName } from '../../ui/inventory/itemWords';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
@@ -22,6 +22,8 @@ import type { Yard } from './yard';
 
 export const pieceName = ({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): string =>
   item ? itemName(item) : t(`decor.piece.${key}`);
+
+type Post = Omit<Thing, 'kind' | 'name' | 'use'>;
 
 const DOWN: Vec3 = [0, -1, 0];
 /**
@@ -124,14 +126,35 @@ export class OwnPlace {
     for (const at of this.#afloat) at[1] += risen;
   }
 
+  /** The space in which the player can look at a piece. */
+  postOf(piece: PlacedPiece): Post {
+    const { radius, height } = extentOf(this.ground.scene.stage.art, piece);
+    const position: MutableVec3 = [...this.toScene(piece.position)];
+    const isSprite = pictureOf(piece) !== null;
+    // On a wall, a sprite's position is its middle.
+    if (isSprite && hangs(piece)) position[1] -= height / 2;
+    return { position, radius, height, solid: isSprite ? null : this.keyOf(piece), reach: USE_REACH };
+  }
+
+  /** The piece that the player looks at, also one that cannot be used. */
+  lookedAt(eye: Vec3, look: Vec3, reach: number): PlacedPiece | null {
+    const things = new Things();
+    const pieces = new Map<Thing, PlacedPiece>();
+    for (const piece of this.house.pieces) {
+      const thing: Thing = { ...this.postOf(piece), kind: 'thing', name: () => null, use: () => {} };
+      things.add(thing);
+      pieces.set(thing, piece);
+    }
+    const aim = things.aimedAt(eye, look, reach, this.ground.scene.stage.collider);
+    return (aim && pieces.get(aim.thing)) ?? null;
+  }
+
   #addUse(piece: PlacedPiece): void {
     const { stage } = this.ground.scene;
     const gives = furnishingOf(piece.key)?.gives;
     if (!gives || gives.kind === 'light') return;
-    const position: MutableVec3 = [...this.toScene(piece.position)];
-    const { radius, height } = extentOf(stage.art, piece);
-    const solid = pictureOf(piece) === null ? this.keyOf(piece) : null;
-    const post = { position, radius, height, solid, reach: USE_REACH };
+    const post = this.postOf(piece);
+    const { position, solid } = post;
     if (gives.kind === 'storage') this.#addChest(piece, post);
     else if (gives.kind === 'seat') {
       const yaw = piece.yaw + this.ground.frame().yaw;
@@ -144,7 +167,7 @@ export class OwnPlace {
     this.#afloat.push(thing.position);
   }
 
-  #addChest(piece: PlacedPiece, post: Omit<Thing, 'kind' | 'name' | 'use'>): void {
+  #addChest(piece: PlacedPiece, post: Post): void {
     const piles = this.fights.stage?.piles;
     const wishes = {
       key: `home${piece.id}`,
