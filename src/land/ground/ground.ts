@@ -22,7 +22,7 @@ import type { HeightReader } from './heightSampler';
 import { naturalHeights, RING_SIDE } from './heights';
 import { landmarksOn } from './landmarks';
 import { growPlants } from './plants';
-import { isUnburnt, scorch } from './scorch';
+import { isBurnt, scorch } from './scorch';
 import { tileSurfaces } from './tileCodes';
 import { wildTiles } from './tiles';
 
@@ -72,6 +72,8 @@ export interface GroundPicture {
    */
   readonly surfaces: Uint8Array;
   readonly climates: readonly number[];
+  /** A breach has burnt its middle: see `isBurnt`. */
+  readonly burnt: boolean;
   readonly lowest: number;
   readonly highest: number;
   /** One bit for each square, by column and row: set if the sea reaches it. 0 for dry land. */
@@ -153,7 +155,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const surfaces = quarterTiles(tiles);
   const besideSite = leavesRoom(wild);
   /** Water and plants leave room for a site or a breach. */
-  const isOpen = (x: number, z: number) => besideSite(x, z) && (!request.burnt || isUnburnt(x, z));
+  const isOpen = (x: number, z: number) => besideSite(x, z) && !(request.burnt && isBurnt(x, z));
   if (waters.length > 0) {
     const isWild = (column: number, row: number) => {
       const tile = tiles[tileIndex(column, row)]!;
@@ -235,7 +237,7 @@ function levelPlace({ rect, tiles, port }: NonNullable<GroundRequest['place']>):
 function paint(
   heights: Float32Array,
   surfaces: Uint8Array,
-  { px, py, climates }: GroundRequest,
+  { px, py, climates, burnt = false }: GroundRequest,
 ): GroundPicture {
   const slopes = new Int16Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL * 2);
   let lowest = Infinity;
@@ -263,6 +265,7 @@ function paint(
     slopes,
     surfaces: markEven(surfaces),
     climates,
+    burnt,
     lowest,
     highest,
     wetSquares: lowest < WAVES_REACH ? findWetSquares(heights) : 0,

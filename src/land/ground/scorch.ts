@@ -55,6 +55,5 @@ export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py:
   ];
 }
 
-/** Whether plants can grow at a point. */
-export const isUnburnt = (x: number, z: number): boolean =>
-  Math.hypot(x - MIDDLE, z - MIDDLE) > BURNT_RADIUS_M;
+/** Whether a point is too near to a breach for plants. `x` and `z` are metres from the map pixel's corner. */
+export const isBurnt = (x: number, z: number): boolean => Math.hypot(x - MIDDLE, z - MIDDLE) < BURNT_RADIUS_M;

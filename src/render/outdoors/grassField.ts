@@ -69,9 +69,10 @@ const inSnow = (x: number, z: number): number => (noiseAt(x / 14, z / 14, 64) > 
 function coverAt(
   x: number,
   z: number,
-  { surface, climate, elevation, isSnowed }: GroundPoint,
+  { surface, climate, elevation, isSnowed, isBurnt }: GroundPoint,
   dice: number,
 ): Cover | null {
+  if (isBurnt) return dice < 0.3 ? 'pebble' : null;
   if (surface === GROUND.Earth && elevation < DUNE_HEIGHT_M)
     return holdsSand(x, z, elevation) ? 'dune' : elevation > 0.3 && dice < 0.12 ? 'pebble' : null;
   if (isSnowed) return dice < inSnow(x, z) ? 'meadow' : null;

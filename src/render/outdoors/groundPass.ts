@@ -9,6 +9,7 @@ import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { isBurnt } from '../../land/ground/scorch';
 import { SNOW_LINE } from '../../land/ground/snowLine';
 import { CullableObject, CullingSet } from '../cullingSet';
 import type { FrameUniforms } from '../frameBlock';
@@ -128,6 +129,8 @@ export interface GroundPoint {
   elevation: number;
   /** Whether eternal snow covers the point. */
   isSnowed: boolean;
+  /** Whether a breach has burnt it. */
+  isBurnt: boolean;
 }
 
 /** For `GroundPass.pointAt` to write into. */
@@ -139,6 +142,7 @@ export const newGroundPoint = (): GroundPoint => ({
   climate: 0,
   elevation: 0,
   isSnowed: false,
+  isBurnt: false,
 });
 
 /** Footprints in the snow. Sets the uniform that says where they are. */
@@ -325,6 +329,7 @@ export class GroundPass {
         picture.surfaces[Math.floor(row * 2 + v * 2) * SURFACE_SIDE + Math.floor(column * 2 + u * 2)]!;
       out.climate = picture.climates[4]!;
       out.isSnowed = out.elevation > SNOW_LINE.from && this.#isSnowed(out.elevation, lx, lz);
+      out.isBurnt = picture.burnt && isBurnt(lx, lz);
       return out;
     }
     return null;

@@ -1,6 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
+import { HEIGHT_COUNT, TILE_COUNT } from '../../core/groundGrid';
 import { seededRandom } from '../../core/random';
+import { MAP_PIXEL_METRES } from '../../core/units';
 import { makeItem } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
@@ -15,6 +18,7 @@ import { Steady } from './minigames/steady';
 import { Strike } from './minigames/strike';
 import { Timing } from './minigames/timing';
 import { Trace } from './minigames/trace';
+import { placeNodes } from './nodePlaces';
 import { nodesOn } from './nodes';
 import {
   allOf,
@@ -158,6 +162,23 @@ describe('gathering mini-games', () => {
     while (pans.end === null) pans.step(TICK);
     expect(pans.end).toBe('plain');
   });
+});
+
+it('no tree or herb is left at the middle of a breach', () => {
+  const level = {
+    heights: new Float32Array(HEIGHT_COUNT).fill(20),
+    tiles: new Uint8Array(TILE_COUNT).fill(GROUND.Grass),
+  };
+  const inMiddle = (burnt: boolean) =>
+    Array.from({ length: 40 }, (_, x) =>
+      placeNodes({ x, y: 90 }, CLIMATE.Woodlands, { ...level, wild: null, rect: null, burnt }),
+    )
+      .flat()
+      .filter(
+        ({ position: [x, , z] }) => Math.hypot(x - MAP_PIXEL_METRES / 2, z - MAP_PIXEL_METRES / 2) < 50,
+      );
+  expect(inMiddle(false).length).toBeGreaterThan(0);
+  expect(inMiddle(true)).toEqual([]);
 });
 
 it('everybody finds the same nodes, each kind in its own climate', () => {

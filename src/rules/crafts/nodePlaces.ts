@@ -4,6 +4,7 @@ import { GROUND } from '../../core/codes/ground';
 import { groundHeightAt, tileIndex } from '../../core/groundGrid';
 import { type MapPixel, TILE_METRES, type Vec3 } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
+import { isBurnt } from '../../land/ground/scorch';
 import { nodesOn, type WildNode } from './nodes';
 
 /** Metres around towns and above sea level without nodes, and the maximum slope. */
@@ -30,10 +31,12 @@ export interface NodeGround {
   readonly wild: { readonly position: Vec3 } | null;
   /** The location in this map pixel, in tiles. */
   readonly rect: LocationRect | null;
+  /** A breach has burnt its middle. */
+  readonly burnt: boolean;
 }
 
 export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround): readonly StandingNode[] {
-  const { heights, tiles, wild, rect } = ground;
+  const { heights, tiles, wild, rect, burnt } = ground;
   const inTown = ({ x, z }: WildNode) =>
     rect !== null &&
     x > rect.xMin * TILE_METRES - TOWN_MARGIN &&
@@ -51,7 +54,14 @@ export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround)
     if (site.kind.skill === 'net')
       return -y > SHALLOWS[0] && -y < SHALLOWS[1] ? [{ site, position: [x, 0, z] }] : [];
     const tile = tiles[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))]! & TILE;
-    if (inTown(site) || inSite(site) || tile === GROUND.Water || tile >= GROUND.Cobbles) return [];
+    if (
+      inTown(site) ||
+      inSite(site) ||
+      (burnt && isBurnt(x, z)) ||
+      tile === GROUND.Water ||
+      tile >= GROUND.Cobbles
+    )
+      return [];
     const slope = Math.max(
       Math.abs(groundHeightAt(heights, x + 1, z) - y),
       Math.abs(groundHeightAt(heights, x, z + 1) - y),

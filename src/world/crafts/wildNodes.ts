@@ -81,11 +81,15 @@ export class WildNodes {
 
   #plant({ ground, plan }: LoadedPixel, pixel: MapPixel): Grove {
     const climate = this.world.data.maps.getClimateIndex(pixel.x, pixel.y);
-    const { heights, tiles, wild } = ground!;
+    const { heights, tiles, wild, picture } = ground!;
     const isProven = this.world.others.isProven(pixel);
-    const nodes = placeNodes(pixel, climate, { heights, tiles, wild, rect: plan?.rect ?? null }).filter(
-      ({ site }) => isProven || !isPrecious(site.kind),
-    );
+    const nodes = placeNodes(pixel, climate, {
+      heights,
+      tiles,
+      wild,
+      rect: plan?.rect ?? null,
+      burnt: picture.burnt,
+    }).filter(({ site }) => isProven || !isPrecious(site.kind));
     return { pixel, ground, nodes, standing: null, takeDown: [], stale: true, busy: false };
   }
 

@@ -7,6 +7,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { runToEnd } from '../../core/steps';
 import { mapPixelAt, mapPixelOrigin, metresFromUnits, unitsFromMetres } from '../../core/units';
+import { isBreachNews } from '../../life/events/dailyGate';
 import { raidOn } from '../../life/events/raidingParties';
 import { placeOf, remainsOn, tripsOn } from '../../life/roads/wayfarers';
 import { t } from '../../text/textManager';
@@ -50,6 +51,8 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
       .all()
       .flat()
       .find(({ name }) => name === t('breach.title'));
+  const { clock } = world;
+  while (!isBreachNews(Math.floor(clock.worldMinutes / MINUTES_PER_DAY))) clock.ownMinutes += MINUTES_PER_DAY;
   await world.until(() => {
     // The map shows a breach only after somebody has told the player.
     world.talk.rumour.all(Math.random);

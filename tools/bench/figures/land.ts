@@ -45,7 +45,13 @@ export const figures: Figures = {
   'land: trees, veins and herbs of a forest'() {
     const { heights, tiles } = build(450, 90, CLIMATE.Woodlands);
     const place = () =>
-      placeNodes({ x: 450, y: 90 }, CLIMATE.Woodlands, { heights, tiles, wild: null, rect: null });
+      placeNodes({ x: 450, y: 90 }, CLIMATE.Woodlands, {
+        heights,
+        tiles,
+        wild: null,
+        rect: null,
+        burnt: false,
+      });
     const ground = processorMs(20, () => build(450, 90, CLIMATE.Woodlands));
     return { value: processorMs(60, place), unit: 'ms', yardstick: ground, yardstickIs: 'their ground' };
   },
