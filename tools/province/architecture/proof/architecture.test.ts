@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
+import { LIGHTS_ARCHIVE } from '../../../../src/core/codes/textures';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physics/navmeshBuild';
@@ -8,6 +9,7 @@ import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import { roomsOf } from '../../../../src/rules/property/homes';
+import { LIGHTS } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
@@ -130,6 +132,21 @@ test('residents keep the flat index and name seed that saves refer to, whatever 
     const members = (flats: typeof first = []) => Object.entries(flats).filter(([, person]) => person);
     for (const other of others) expect(members(other), name).toEqual(members(first));
   }
+});
+
+test('lamps in dungeons stand on something', () => {
+  const standing = (['candle', 'candelabra', 'standingTorch', 'brazier'] as const).map((name) =>
+    LIGHTS.indexOf(name),
+  );
+  const floating = [...dungeonBlocks].flatMap(([name, part]) => {
+    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
+    const isFloating = ([x, y, z]: Vec3) => !(world.raycast([x, y + 0.3, z], [0, -1, 0], 0.6) < 0.5);
+    return part.flats
+      .filter(({ archive, record }) => archive === LIGHTS_ARCHIVE && standing.includes(record))
+      .filter(({ position }) => isFloating(position))
+      .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
+  });
+  expect(floating).toEqual([]);
 });
 
 test('the bank counts the rooms of the houses that it sells', () => {

@@ -168,7 +168,7 @@ const drownedNave: GreatRoom = {
   lamps: [
     ['magicOrb', -4.2, 0.4, 6],
     ['magicOrb', 4.2, 0.4, 6],
-    ['candelabra', 0, 1.62, -0.7],
+    ['candelabra', 0, 0.9, -0.7],
   ],
   things: [
     ['statueGoddess', -5.6, 0, 7.2],
