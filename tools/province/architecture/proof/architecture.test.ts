@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
-import { LIGHTS_ARCHIVE } from '../../../../src/core/codes/textures';
+import { LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physics/navmeshBuild';
@@ -9,7 +9,7 @@ import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import { roomsOf } from '../../../../src/rules/property/homes';
-import { LIGHTS } from '../../catalogue';
+import { LIGHTS, LOOT } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
@@ -147,6 +147,17 @@ test('lamps in dungeons stand on something', () => {
       .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(floating).toEqual([]);
+});
+
+test('chests in dungeons are not inside beds or coffins', () => {
+  const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
+    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
+    return part.flats
+      .filter(({ archive, record }) => archive === LOOT_ARCHIVE && record === LOOT.indexOf('chest'))
+      .filter(({ position: [x, y, z] }) => world.sphereOverlaps([x, y + 0.5, z], 0.3).length > 0)
+      .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
+  });
+  expect(blocked).toEqual([]);
 });
 
 test('the bank counts the rooms of the houses that it sells', () => {

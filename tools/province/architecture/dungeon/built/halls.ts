@@ -185,7 +185,8 @@ export function builtDeeps(d: DungeonBuilder): void {
     d.torch(inner, side, 23);
     d.torch(inner, side, 29);
   }
-  d.addBoss(inner, [25.6, 28.6], [31.6, 31.8]);
+  // Beds and coffins stand in the corners.
+  d.addBoss(inner, [25.6, 28.6], [28.6, 31.6]);
 
   for (const [x, z, lock] of [
     [44.6, 18, 0],
