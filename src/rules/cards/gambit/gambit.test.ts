@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
-import { armyRefusal, autoFill, costOf, unitOf } from './army';
-import { type Battle, dealBattle, type Fighter, playAction, reachOf, strikesFrom } from './battle';
+import { armyRefusal, autoFill, costOf, KING, RECRUITS, unitOf } from './army';
+import {
+  ACTIONS,
+  type Battle,
+  BLOW,
+  dealBattle,
+  type Fighter,
+  playAction,
+  reachOf,
+  strikesFrom,
+} from './battle';
 import { chooseNpcAction } from './regular';
 
 const fighter = (id: number, side: 0 | 1, unit: string, col: number, row: number, health = 40): Fighter => ({
@@ -84,6 +93,13 @@ test("hazards damage a piece at the end of its side's turn, and a king killed by
   playAction(game, { type: 'end' }, seededRandom(1));
   expect(game.winner).toBe(1);
   expect(game.fighters.find(({ id }) => id === 3)?.health).toBe(40);
+});
+
+test('no unit can shoot the king dead in its first two turns', () => {
+  const shooters = RECRUITS.filter(({ reach }) => reach === 'ranged');
+  const hardest = Math.max(...shooters.map(({ attack }) => Math.round(attack * BLOW[1])));
+  // The first turn is spent on two moves and a shot.
+  expect(KING.health).toBeGreaterThan((1 + ACTIONS) * hardest);
 });
 
 test.each([24, 30, 35, 40])('an army of %i points is worth almost as much', (points) => {
