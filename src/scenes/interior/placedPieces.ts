@@ -142,12 +142,12 @@ export class PlacedPieces implements PositionHolder {
     });
     const flats = pictures
       .filter(({ piece }) => !hangs(piece))
-      .map(({ piece: { position, normal, size = 1 }, flat: [archive, record] }) => ({
+      .map(({ piece: { key, position, size = 1 }, flat: [archive, record] }) => ({
         archive,
         record,
         position,
         scale: size,
-        floats: normal[1] < 0,
+        floats: furnishingOf(key)?.stands === 'ceiling',
       }));
     if (flats.length > 0) this.#shown.push(runToEnd(renderer.createFlats(flats, () => origin)));
     for (const { piece, flat } of pictures) {
