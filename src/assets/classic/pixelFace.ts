@@ -118,6 +118,9 @@ export function pixelFace(font: PixelFont, rows = font.height): Uint8Array<Array
   const widest = Math.max(...glyphs.map(({ advance }) => advance)) * PIXEL;
   const mostBoxes = Math.max(...glyphs.map((glyph) => boxesOf(glyph, height).length));
   const [ascent, descent] = [baseline * PIXEL, (height - baseline) * PIXEL];
+  const capital = font.glyphs.get('H'.charCodeAt(0));
+  // Browsers fit the letters of other fonts to this height.
+  const capitals = ascent - (capital ? (boxesOf(capital, height)[0]?.top ?? 0) : 0) * PIXEL;
   const offsets = [0];
   for (const { bytes } of outlines) offsets.push(offsets.at(-1)! + bytes.length);
   const all = new Table();
@@ -132,7 +135,7 @@ export function pixelFace(font: PixelFont, rows = font.height): Uint8Array<Array
       .text('CORV')
       .u16(0x40, letters[0]?.[0] ?? 0, letters.at(-1)?.[0] ?? 0, ascent, -descent, 0, ascent, descent)
       .u32(1, 0)
-      .u16(ascent >> 1, ascent, 0, 0x20, 1),
+      .u16(ascent >> 1, capitals, 0, 0x20, 1),
     cmap: characterMap(letters.map(([code]) => code)),
     glyf: all,
     head: new Table()
