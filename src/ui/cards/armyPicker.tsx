@@ -18,7 +18,7 @@ import {
 } from '../../rules/cards/gambit/army';
 import { RANGE } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
-import { sentences } from '../../text/compose';
+import { labelled, sentences } from '../../text/compose';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { Announced } from '../parts/notice';
@@ -185,8 +185,11 @@ export function ArmyPicker(props: {
         <Section title={t('cards.kingsGambit.head.grid')} />
         {shown && (
           <p>
-            {t('cards.kingsGambit.head.unit')}: <b>{cardName(shown.id)}</b>.{' '}
-            {sentences(t('cards.kingsGambit.unit.cost', { cost: shown.cost }), unitText(shown))}
+            {sentences(
+              labelled(t('cards.kingsGambit.head.unit'), cardName(shown.id)),
+              t('cards.kingsGambit.unit.cost', { cost: shown.cost }),
+              unitText(shown),
+            )}
           </p>
         )}
       </div>

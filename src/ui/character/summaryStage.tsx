@@ -55,7 +55,7 @@ export function SummaryStage({ creation, send }: StageProps) {
         </p>
         <p>{sentences(...creation.backStory)}</p>
         <p>
-          <b>{t('sheet.tier.primary')}:</b> {skillNames(career.primarySkills)}
+          <b>{t('sheet.tier.primary')}</b> {skillNames(career.primarySkills)}
         </p>
         <ul class="traits">
           {ATTRIBUTES.map((attribute) => (

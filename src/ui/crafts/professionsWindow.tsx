@@ -24,6 +24,7 @@ import { STATIONS } from '../../rules/crafts/stations';
 import { gatheredToday, greatToday, type PathId, type WorkRecord } from '../../rules/crafts/workRecord';
 import { readSetting, writeSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { labelled } from '../../text/compose';
 import { dateText } from '../journal/dates';
 import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
@@ -193,7 +194,7 @@ function ProfessionPage({
         const opensAt = Number(word.at(-1));
         return (
           <p key={word} class={opensAt <= rank ? 'plain' : 'note'}>
-            {t('prof.page.rankN', { rank: opensAt })}: {t(`prof.page.unlocks.${word}`)}
+            {labelled(t('prof.page.rankN', { rank: opensAt }), t(`prof.page.unlocks.${word}`))}
           </p>
         );
       })}

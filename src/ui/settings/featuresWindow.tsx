@@ -24,7 +24,7 @@ import { anySettingChanged, isActive } from '../../systems/settings/modSettings'
 import { specOf } from '../../systems/settings/settings';
 import { isTogether, ruleFor } from '../../systems/settings/sharedRules';
 import { prefSpec, type UiPrefs } from '../../systems/settings/uiPrefs';
-import { sentences } from '../../text/compose';
+import { labelled, sentences } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { pickFromList } from '../parts/pickFromList';
@@ -161,7 +161,7 @@ function KindButton(props: {
       title={kind === 'all' ? undefined : t(`features.kind.${kind}.blurb`)}
       onPress={() => pickFromList(labels, choose, t('features.kind'), kinds.indexOf(kind))}
     >
-      {t('features.kind')}: {t(`features.kind.${kind}`)} ›
+      {labelled(t('features.kind'), t(`features.kind.${kind}`))} ›
     </Button>
   );
 }

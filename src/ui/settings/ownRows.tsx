@@ -11,6 +11,7 @@ import {
 import { unreadSettings } from '../../systems/settings/modSettings';
 import { onSettingChanged } from '../../systems/settings/settings';
 import { getPref, resetPrefs, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { labelled } from '../../text/compose';
 import { ChoiceRow } from '../parts/choiceRow';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, FoldedRows, SwitchRow } from '../parts/rows';
@@ -37,9 +38,7 @@ export function PresetRow() {
 
 /** What the game or the system decides, at the end of the page on which players look for it. */
 export const DecidedRow = ({ id }: { readonly id: string }) => (
-  <p class="decided">
-    {t(`options.decided.${id}.name`)}: {t(`options.decided.${id}.note`)}
-  </p>
+  <p class="decided">{labelled(t(`options.decided.${id}.name`), t(`options.decided.${id}.note`))}</p>
 );
 
 /** Also true if the player made the window full screen with the browser's own key. */
