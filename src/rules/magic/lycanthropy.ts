@@ -157,6 +157,9 @@ export function currentMaxHealth(character: Entity, now: number): number {
 /** Applies the hunger of the time since `from`. Returns a message for the player, or null. */
 export function lycanthropyMagicRound(character: Entity, from: number, now: number): string | null {
   const curse = liveLycanthropy(character);
+  // Once the ring is taken off, hunger begins slowly instead of catching up.
+  if (curse && isWearingHircineRing(character))
+    curse.fedAt = Math.max(curse.fedAt, now - NEED_TO_KILL_PERIOD);
   if (!curse || !isHungry(character, now)) return null;
   const most = currentMaxHealth(character, now);
   if (character.health > most) hurt(character, character.health - most);

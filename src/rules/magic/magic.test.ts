@@ -11,7 +11,8 @@ import { FOES } from '../foes/foeTable';
 import { attitudeOf } from '../guilds/factions';
 import { POWERS, powerType } from '../items/artifacts';
 import { equipItem, unequipItem } from '../items/equip';
-import { makeByName, makeItem } from '../items/makeItem';
+import { makeArtifact, makeByName, makeItem } from '../items/makeItem';
+import { templateNamed } from '../items/templates';
 import { identify } from '../shops/services';
 import { testCharacter } from '../testCharacter';
 import { addEffect, endsAtWill, passMinutes, reveal } from './activeEffects';
@@ -30,7 +31,13 @@ import type { EffectKind } from './effectKeys';
 import { EFFECTS, effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower, spellsFor } from './enchanting';
 import { isDiseaseImmune, isParalysisImmune } from './immunities';
-import { createLycanthropyCurse, currentMaxHealth, grantLycanthropySpell, morphSelf } from './lycanthropy';
+import {
+  createLycanthropyCurse,
+  currentMaxHealth,
+  grantLycanthropySpell,
+  lycanthropyMagicRound,
+  morphSelf,
+} from './lycanthropy';
 import {
   drink,
   makePotion,
@@ -348,6 +355,18 @@ describe('lycanthropy', () => {
     expect(currentMaxHealth(ada, hungry)).toBe(ada.maxHealth);
     morphSelf(ada, hungry);
     expect(currentMaxHealth(ada, hungry)).toBeLessThan(ada.maxHealth);
+  });
+
+  it("does not catch up on its hunger when Hircine's Ring is taken off after a long time", () => {
+    const ring = makeArtifact(templateNamed("Hircine's Ring").index);
+    const ada = testCharacter({ items: [ring] });
+    createLycanthropyCurse(ada, 'werewolf', 0);
+    equipItem(ada, ring);
+    const [later, weekLater] = [200 * 1440, 207 * 1440];
+    lycanthropyMagicRound(ada, 0, later);
+    unequipItem(ada, ring);
+    expect(currentMaxHealth(ada, later)).toBe(ada.maxHealth);
+    expect(currentMaxHealth(ada, weekLater)).toBeLessThan(ada.maxHealth);
   });
 
   it('gives its spell once, whatever name the record has', () => {
