@@ -16,6 +16,8 @@ export interface FoeTelegraph {
   readonly sweep: number;
   /** Metres to the next wall in each of `SECTORS` sectors, counted from the yaw: walls stop the attack. */
   readonly reaches?: readonly number[];
+  /** Metres that the ground rises for each metre to the east and to the north. */
+  readonly slope: readonly [east: number, north: number];
   /** 0 when the foe begins, 1 when the attack lands. */
   readonly progress: number;
   /** It cannot be interrupted: drawn red and hatched. */
@@ -27,12 +29,14 @@ const SECTORS = 8;
 const VERTEX = `${LIGHT_GLSL}
 uniform vec3 offset;
 uniform float reach;
+uniform vec2 slope;
 out vec3 at;
 out vec2 within;
 
 void main() {
   within = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
-  at = offset + vec3(within.x * reach, 0.07, within.y * reach);
+  vec2 aside = within * reach;
+  at = offset + vec3(aside.x, 0.07 + dot(aside, slope), aside.y);
   gl_Position = matrix * vec4(at * 0.995, 1.0);
 }`;
 
@@ -81,10 +85,11 @@ export class FoeTelegraphPass {
     const program = this.#program;
     program.use();
     this.#gpu.bindVertexArray(this.#empty);
-    for (const { position, yaw, reach, reaches, sweep, progress, iron } of telegraphs) {
+    for (const { position, yaw, reach, reaches, slope, sweep, progress, iron } of telegraphs) {
       const [x, y, z] = position;
       gl.uniform3f(program.uniformLocation('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
       gl.uniform1f(program.uniformLocation('reach'), reach);
+      gl.uniform2f(program.uniformLocation('slope'), slope[0], slope[1]);
       for (let sector = 0; sector < SECTORS; sector++) this.#reaches[sector] = reaches?.[sector] ?? reach;
       gl.uniform1fv(program.uniformLocation('reaches'), this.#reaches);
       gl.uniform4f(program.uniformLocation('blow'), yaw, sweep / 2, progress, Number(iron === true));

@@ -300,4 +300,14 @@ describe('a telegraphed blow', () => {
       false,
     ]);
   });
+
+  it('has a mark that lies on the slope, and is level at the edge of a chasm', () => {
+    const slopeOn = (heightAt: (x: number) => number) => {
+      const raycast = ([x, y]: Vec3, [, down]: Vec3) =>
+        down < 0 ? y - heightAt(x) : Number.POSITIVE_INFINITY;
+      return announceBlow({ feet: [0, 0, 0], yaw: 0, collider: { raycast } }, RING_BLOW_SHAPE, 'iron').slope;
+    };
+    expect(slopeOn((x) => x * 0.2)[0]).toBeCloseTo(0.2, 5);
+    expect(slopeOn((x) => (x > 1 ? Number.NEGATIVE_INFINITY : 0))).toEqual([0, 0]);
+  });
 });

@@ -48,6 +48,8 @@ export interface TelegraphedBlow {
   readonly guard: BlowGuard;
   /** Metres to the next wall, limited to `outer`, in each eighth of the circle. */
   readonly reach: readonly number[];
+  /** Metres that the ground rises for each metre to the east and to the north. */
+  readonly slope: readonly [east: number, north: number];
 }
 
 /** What changes the windup of a foe. */
@@ -92,12 +94,22 @@ const SECTORS = 8;
 /** Metres above the ground at which walls are measured, so that stones and steps do not count. */
 const WALL_CHECK_HEIGHT_M = 0.5;
 
+/** Metres to both sides of a foe at which the ground is measured, and the greatest difference to its feet. */
+const [SLOPE_SPAN_M, SLOPE_RISE_M] = [1.5, 1.5];
+
+/** How much the ground rises per metre along an axis; 0 beside a wall or a chasm. */
+function slopeAlong({ feet: [x, y, z], collider }: Striker, east: number, north: number): number {
+  const heightAt = (side: number) => {
+    const from = [x + east * side, y + SLOPE_RISE_M, z + north * side] as const;
+    return -collider.raycast(from, [0, -1, 0], SLOPE_RISE_M * 2);
+  };
+  const rise = (heightAt(SLOPE_SPAN_M) - heightAt(-SLOPE_SPAN_M)) / (SLOPE_SPAN_M * 2);
+  return Number.isFinite(rise) ? rise : 0;
+}
+
 /** A blow at the position and in the direction of a foe. Walls cut its mark off, so that it shows what will be hit. */
-export function announceBlow(
-  { feet, yaw, collider }: Striker,
-  shape: BlowShape,
-  guard: BlowGuard,
-): TelegraphedBlow {
+export function announceBlow(striker: Striker, shape: BlowShape, guard: BlowGuard): TelegraphedBlow {
+  const { feet, yaw, collider } = striker;
   const [x, y, z] = feet;
   const reach = Array.from({ length: SECTORS }, (_, sector) => {
     const angle = yaw + (sector * 2 * Math.PI) / SECTORS;
@@ -105,7 +117,8 @@ export function announceBlow(
     const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, shape.outer);
     return Number.isFinite(free) ? free : shape.outer;
   });
-  return { origin: [x, y, z], yaw, shape, guard, reach };
+  const slope = [slopeAlong(striker, 1, 0), slopeAlong(striker, 0, 1)] as const;
+  return { origin: [x, y, z], yaw, shape, guard, reach, slope };
 }
 
 /** Whether a position is inside a blow's mark. */

@@ -38,12 +38,13 @@ export class FoeSigns {
 
   #mark({ publishedBlow, attack }: EnemyAI): void {
     if (!publishedBlow) return;
-    const { origin, yaw, shape, guard, reach } = publishedBlow;
+    const { origin, yaw, shape, guard, reach, slope } = publishedBlow;
     this.#marks.push({
       position: origin,
       yaw,
       reach: shape.outer,
       reaches: reach,
+      slope,
       sweep: shape.sweep ?? Math.PI * 2,
       progress: attack.progress,
       iron: guard === 'iron',
