@@ -46,8 +46,9 @@ const GUARDS = 3;
 const MIN_LEVEL = 2;
 /** Metres around a raider in which people run for their doors. */
 const FEAR_DISTANCE = 90;
-/** Most houses that burn, and metres from the ground to their smoke. */
-const BURNING_HOUSES = 8;
+/** Number of houses that burn: MIN_FIRES, and one in HOUSES_PER_FIRE. Then metres from the ground to their smoke. */
+const MIN_FIRES = 2;
+const HOUSES_PER_FIRE = 12;
 const ROOF_HEIGHT = 5;
 /** Metres from the player to the bell. */
 const BELL_DISTANCE = 65;
@@ -190,7 +191,8 @@ export class Raids {
       ),
     );
     const random = lwRng('burning', key);
-    return [...new Set(Array.from({ length: BURNING_HOUSES }, () => pickOf(random, roofs)))];
+    const fires = MIN_FIRES + Math.floor(roofs.length / HOUSES_PER_FIRE);
+    return [...new Set(Array.from({ length: fires }, () => pickOf(random, roofs)))];
   }
 
   /** Smoke over the roofs and the bell, while the raid lasts. */
