@@ -149,13 +149,19 @@ test('lamps in dungeons stand on something', () => {
   expect(floating).toEqual([]);
 });
 
-test('chests in dungeons are not inside beds or coffins', () => {
+test('chests and people in dungeons are not inside furniture', () => {
   const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
     const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
-    return part.flats
-      .filter(({ archive, record }) => archive === LOOT_ARCHIVE && record === LOOT.indexOf('chest'))
-      .filter(({ position: [x, y, z] }) => world.sphereOverlaps([x, y + 0.5, z], 0.3).length > 0)
-      .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
+    const isFree = ([x, y, z]: Vec3, high: number) =>
+      world.sphereOverlaps([x, y + high, z], 0.25).length === 0;
+    const chests = part.flats.filter(
+      ({ archive, record }) => archive === LOOT_ARCHIVE && record === LOOT.indexOf('chest'),
+    );
+    const people = part.markers.filter(({ kind }) => kind === 'quest');
+    return [
+      ...chests.filter(({ position }) => !isFree(position, 0.5)),
+      ...people.filter(({ position }) => !isFree(position, 0.9)),
+    ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(blocked).toEqual([]);
 });

@@ -210,7 +210,7 @@ export function builtDeeps(d: DungeonBuilder): void {
     inner,
     [
       [27.8, 30.6],
-      [21, 24],
+      [22.4, 23],
     ],
     [[31.6, 24.6]],
   );
