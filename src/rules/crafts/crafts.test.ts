@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { makeByName } from '../items/makeItem';
+import { foodOf } from '../survival/food';
 import { testCharacter } from '../testCharacter';
 import { craftResultText, craftXpText } from './craftXp';
 import { fletchArrows } from './fletching';
@@ -51,6 +52,22 @@ describe('foraging', () => {
     expect(findWith('Sickle', { ...site, climate: CLIMATE.Desert }, () => 0)).toBeNull();
     expect(findWith('Wood-Axe', site, () => 0.999)).toBeNull();
   });
+
+  it.each(['summer', 'winter'])(
+    'finds food with a basket in every climate in %s, and nothing else',
+    (season) => {
+      const { Sea: _, ...climates } = CLIMATE;
+      const draws = Array.from({ length: 20 }, (_, draw) => draw / 20);
+      for (const climate of Object.values(climates)) {
+        const found = draws.flatMap((draw) => {
+          const thing = findWith('Basket', { climate, winter: season === 'winter' }, () => draw);
+          return thing ?? [];
+        });
+        expect(found).not.toEqual([]);
+        expect(found.filter((thing) => !foodOf(thing))).toEqual([]);
+      }
+    },
+  );
 
   it('finds firewood near every town, as people everywhere send for it', () => {
     const { Sea: _, ...climates } = CLIMATE;
