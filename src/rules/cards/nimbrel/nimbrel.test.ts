@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
 import { t } from '../../../text/textManager';
+import { cardPlayerOf } from '../regulars';
 import { DECKS, nimbrelCard } from './cardSet';
 import { CardCollection, chooseLostCard, copiesIn, DECK_SIZE, isDeck } from './collection';
 import {
@@ -164,6 +165,28 @@ test('NPCs can play every deck against every other to the end, and each deck win
     }
   }
   expect([...wins.keys()].sort()).toEqual(DECKS.map(({ id }) => id).sort());
+});
+
+test('grandmasters beat amateurs in most games, with the same decks', () => {
+  const random = seededRandom(8);
+  const people = Array.from({ length: 100 }, (_, person) => cardPlayerOf(person));
+  const [master, amateur] = (['grandmaster', 'amateur'] as const).map(
+    (tier) => people.find((player) => player.tier === tier)!,
+  );
+  let lead = 0;
+  for (let round = 0; round < 40; round++) {
+    const { cards } = DECKS[round % DECKS.length]!;
+    const game = dealNimbrel([cards, cards], random);
+    while (!game.result) {
+      if (!game.revealing) {
+        layNpcCards(game, 0, master!.slips, random);
+        layNpcCards(game, 1, amateur!.slips, random);
+        beginReveal(game);
+      } else revealNext(game);
+    }
+    if (game.result.winner !== null) lead += game.result.winner === 0 ? 1 : -1;
+  }
+  expect(lead).toBeGreaterThan(10);
 });
 
 test('all decks are complete, and every card has a description', () => {

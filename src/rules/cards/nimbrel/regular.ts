@@ -3,6 +3,9 @@
 import type { RandomSource } from '../../../core/random';
 import { beginReveal, lay, mayLay, type NimbrelGame, revealNext, type Side, strengthAt } from './game';
 
+/** How far a player with `slips` of 1 misjudges a lay. Leading at a holding is worth up to 1. */
+const MISJUDGED = 20;
+
 /** How the table looks for a side if the turn ended now and the other side had laid no cards. */
 function evaluateLays(game: NimbrelGame, side: Side, cards: readonly (readonly [number, number])[]): number {
   const ahead = structuredClone(game);
@@ -27,7 +30,7 @@ export function layNpcCards(game: NimbrelGame, side: Side, slips: number, random
     for (const inHand of game.players[side].hand.keys()) {
       for (const at of game.holdings.keys()) {
         if (!mayLay(game, side, inHand, at)) continue;
-        const good = evaluateLays(game, side, [[inHand, at]]) + (random() - 0.5) * slips;
+        const good = evaluateLays(game, side, [[inHand, at]]) + (random() - 0.5) * slips * MISJUDGED;
         if (good <= best) continue;
         best = good;
         chosen = [inHand, at];
