@@ -4,6 +4,7 @@ import { mat4 } from 'gl-matrix';
 import { lwRng } from '../../core/maths/seed';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Remains } from '../../life/roads/wayfarers';
+import type { GroundPlane } from '../../render/types';
 import { countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
@@ -33,6 +34,7 @@ interface Wreck {
   /** Number of things at first. */
   readonly laid: number;
   readonly at: MutableVec3;
+  readonly slope: GroundPlane['slope'];
   told: boolean;
 }
 
@@ -90,6 +92,8 @@ export class RoadRemains {
     const corners = [-GROUND_RADIUS, GROUND_RADIUS].flatMap((east) =>
       [-GROUND_RADIUS, GROUND_RADIUS].map((north) => world.groundHeight(x + east, z + north)),
     );
+    const [a, b, c, d] = corners as [number, number, number, number];
+    const slope = [(c + d - a - b) / (4 * GROUND_RADIUS), (b + d - a - c) / (4 * GROUND_RADIUS)] as const;
     const at: MutableVec3 = [x, Math.min(y, ...corners) - lowestOf(positions), z];
     const items = rollLoot('heap', findFor(world.player), lwRng('load', remains.key));
     const pile = piles.seedPile(items, [x + LOAD_DISTANCE, beside, z], {
@@ -99,7 +103,7 @@ export class RoadRemains {
       record: 0,
       unsaved: true,
     });
-    this.#wreck = { remains, stage, piles, pile, laid: countAll(items), at, told: false };
+    this.#wreck = { remains, stage, piles, pile, laid: countAll(items), at, slope, told: false };
     stage.collider.addMesh(SOLID, positions, indices, this.#matrixOf(this.#wreck));
     world.events.laid.emit(pile);
   }
@@ -115,7 +119,7 @@ export class RoadRemains {
     if (!wreck || this.world.controller.inner) return;
     const { art } = wreck.stage;
     const [x, , z] = wreck.at;
-    const ground = { point: [x, this.world.groundHeight(x, z), z], slope: [0, 0] } as const;
+    const ground = { point: [x, this.world.groundHeight(x, z), z], slope: wreck.slope } as const;
     art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#matrixOf(wreck), { ground });
   }
 
