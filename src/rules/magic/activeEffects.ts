@@ -53,7 +53,7 @@ export function endLastingDamage(entity: Entity): void {
 
 /** A blow ends calm and charm effects. */
 export function endCalm(target: Entity): void {
-  endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
+  endEffects(target, ({ kind }) => EFFECTS.some(({ key, flags }) => key === kind && flags.includes('calms')));
 }
 
 /** Attacking ends invisibility and shadow. */

@@ -2,7 +2,7 @@
 
 import effectsSource from '../../../data/tables/effects.csv?raw';
 import { list, number, oneOf, type Row, readNumbered, text, whole } from '../../core/table';
-import { ATTRIBUTES, SKILLS, type SpellEffect } from '../entity';
+import { ATTRIBUTES, SKILLS, type SpellEffect, type SpellRecord } from '../entity';
 import { EFFECT_KEYS, type EffectKey } from './effectKeys';
 
 const yes = (cell: string): boolean => cell === 'yes';
@@ -19,7 +19,7 @@ const columns = {
   point: number,
   each: yes,
   helps: yes,
-  flags: list(oneOf(['hurts', 'world', 'secret'])),
+  flags: list(oneOf(['hurts', 'calms', 'world', 'secret'])),
 };
 export type EffectRow = Row<typeof columns>;
 
@@ -62,6 +62,10 @@ export function effectName(effect: SpellEffect, element = MAGIC): string {
   const subject = subjectOf(effect);
   return name.replace('#', subject.charAt(0).toUpperCase() + subject.slice(1));
 }
+
+/** Whether a weapon can cast a spell when it strikes. */
+export const suitsBlows = ({ effects }: Pick<SpellRecord, 'effects'>): boolean =>
+  effects.every(({ type }) => !EFFECTS[type]?.helps && !EFFECTS[type]?.flags.includes('calms'));
 
 /** How many times the bonus per `per` levels applies. */
 const steps = (level: number, per: number | undefined) => Math.floor(level / Math.max(1, per ?? 1));

@@ -10,7 +10,7 @@ import { takeOut } from '../items/pack';
 import { templateOf } from '../items/templates';
 import { weaponKind } from '../items/weapons';
 import { nameOf } from '../tableNames';
-import { EFFECTS } from './effects';
+import { EFFECTS, suitsBlows } from './effects';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
 import { type KnownSpell, SPELLS, spellOf } from './spells';
 
@@ -60,8 +60,8 @@ export const isEnchantable = (item: ItemRecord): boolean =>
 
 /** Whether an item can cast a spell by this power. While it is worn, only effects with a duration do anything. */
 function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {
+  if (type === STRIKES) return suitsBlows({ effects });
   const rows = effects.map((effect) => EFFECTS[effect.type]);
-  if (type === STRIKES) return rows.every((row) => !row?.helps);
   const lasts = type !== HELD || rows.every((row) => row?.figures.includes('d'));
   return lasts && rangeType === RANGE.self && rows.some((row) => row?.helps);
 }

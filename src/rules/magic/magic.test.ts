@@ -584,6 +584,11 @@ it('an enchanter does not take a mixed spell for the one whose name it has', () 
   expect(spellsFor(ada, powerType('CastWhenStrikes')).map(({ name }) => name)).toEqual(['Spark']);
 });
 
+it('no weapon calms a foe when it strikes, as the next blow would end that', () => {
+  const ada = testCharacter({ spells: [spell('Spark'), spell('Tame')] });
+  expect(spellsFor(ada, powerType('CastWhenStrikes')).map(({ name }) => name)).toEqual(['Spark']);
+});
+
 it('a soul is used up by one item, and without it nothing is made or paid', () => {
   const trap = { ...makeByName('Soul Trap'), trappedSoulType: FOE.SeaSerpent };
   const ada = testCharacter({ gold: 1e6, items: [makeByName('Ring'), makeByName('Ring'), trap] });

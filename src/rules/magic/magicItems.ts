@@ -8,26 +8,21 @@ import type { Enchantment, ItemRecord } from '../items/item';
 import { makeArmour, makeItem, makeWeapon } from '../items/makeItem';
 import { foundKinds } from '../items/templates';
 import { WEAPONS } from '../items/weapons';
-import { EFFECTS } from './effects';
+import { EFFECTS, suitsBlows } from './effects';
 import { type KnownSpell, SPELLS } from './spells';
 
 /** Gold that each enchantment point adds to the value. */
 export const FOUND_GOLD_PER_POINT = 2;
 
 const isForSale = (spell: KnownSpell) => spell.price > 0;
-const harms = (spell: KnownSpell) => spell.effects.every((effect) => !EFFECTS[effect.type]?.helps);
+const helps = (spell: KnownSpell) => spell.effects.some((effect) => EFFECTS[effect.type]?.helps);
 /** More expensive spells are found at higher levels. */
 const fits = (level: number) => (spell: KnownSpell) => spell.price <= 100 + level * 40;
 
 function spellPower(level: number, key: 'CastWhenStrikes' | 'CastWhenUsed', random: RandomSource) {
-  const wanted = key === 'CastWhenStrikes';
-  const spells = SPELLS.filter(isForSale).filter(fits(level));
-  const spell = pick(
-    random,
-    spells.filter(
-      (candidate) => harms(candidate) === wanted && (wanted || candidate.rangeType === RANGE.self),
-    ),
-  );
+  const suits = (spell: KnownSpell) =>
+    key === 'CastWhenStrikes' ? suitsBlows(spell) : helps(spell) && spell.rangeType === RANGE.self;
+  const spell = pick(random, SPELLS.filter(isForSale).filter(fits(level)).filter(suits));
   return { power: { type: powerType(key), param: spell.id }, name: spell.name, worth: spell.price };
 }
 
