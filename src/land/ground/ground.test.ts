@@ -16,6 +16,7 @@ import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground'
 import { RangedHeights } from './heightSource';
 import { hillyHeight, naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
+import { RITE_DISTANCE_M } from './scorch';
 import { TRANSITIONS, tileCodeTable, tileSurfaces } from './tileCodes';
 
 /** Each map pixel differs from its neighbours, and differently in each direction. */
@@ -140,6 +141,15 @@ test('no pool of a marsh is in a breach', () => {
   const flooded = Array.from({ length: 12 }, (_, at) => 40 + at).filter((px) => isWet(px, false));
   expect(flooded.length).toBeGreaterThan(0);
   expect(flooded.filter((px) => isWet(px, true))).toEqual([]);
+});
+
+test('no burnt tree or crack is in the camp of the cultists at a breach', () => {
+  const pieces = Array.from({ length: 20 }, (_, px) => wild(px + 30, 60, { burnt: true }).wayside).flat();
+  const middle = MAP_PIXEL_METRES / 2;
+  const inCamp = pieces.filter(
+    ({ position: [x, , z] }) => Math.hypot(x - middle, z - middle + RITE_DISTANCE_M) < 11,
+  );
+  expect(new Set(inCamp.map(({ kind }) => kind))).toEqual(new Set(['tent']));
 });
 
 test("a place is level, the pixel's edge stays, and the ground between them has an even slope", () => {

@@ -15,6 +15,8 @@ const ARENA_RADIUS_M = 11;
 /** Distance in metres from the middle southwards to the cultists' fire, and from the fire to their tents. */
 export const RITE_DISTANCE_M = 46;
 const TENTS_RADIUS_M = 9;
+/** Kept free around the cultists' fire, for them, their casket and their tents. */
+const CAMP_RADIUS_M = 12;
 const TENTS = 3;
 const TRUNKS = 16;
 const CRACKS = 13;
@@ -48,11 +50,13 @@ export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py:
     ];
     return { kind: 'tent', position: [x, groundHeightAt(heights, x, z), z], yaw: angle + Math.PI / 2 };
   });
-  return [
-    ...tents,
+  const isInCamp = ({ position: [x, , z] }: WaysidePiece) =>
+    Math.hypot(x - MIDDLE, z - MIDDLE + RITE_DISTANCE_M) < CAMP_RADIUS_M;
+  const burnt = [
     ...around('burntTree', TRUNKS, CRACKED_RADIUS_M, BURNT_RADIUS_M),
     ...around('emberCrack', CRACKS, ARENA_RADIUS_M, BURNT_RADIUS_M * 0.8),
   ];
+  return [...tents, ...burnt.filter((piece) => !isInCamp(piece))];
 }
 
 /** Whether a point is too near to a breach for plants. `x` and `z` are metres from the map pixel's corner. */
