@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
-import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
+import type { NpcFacts, QuestHost, QuestRef, QuestSite, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
 import { type EndedQuest, endQuest, type House, isSameHouse, RUMOUR_MINUTES, type Settler } from './ending';
@@ -13,7 +13,7 @@ import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
 import { runTasks } from './update';
-import { isFromHome } from './whereabouts';
+import { isFromHome, waitAt } from './whereabouts';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MAX_RUN_OUTS = 50;
@@ -213,19 +213,15 @@ export class QuestEngine implements QuestCommons {
       giver.home.mapId === mapId &&
       giver.home.buildingKey === buildingKey;
     if ([...this.quests.values()].some(waitsHere)) return false;
-    for (const { declarations, resources } of this.quests.values()) {
-      const hasFoes = (place: string) =>
-        [...resources.values()].some(
-          (foe) => foe.kind === 'Foe' && foe.at === place && Boolean(foe.waiting) && !foe.restrained,
-        );
-      for (const place of resources.values()) {
-        if (place.kind !== 'Place') continue;
-        const { siteDetails: site, symbol } = place;
-        const declared = declarations.get(symbol);
-        const isHere = site.mapId === mapId && site.buildingKey === buildingKey;
-        if (isHere && declared?.kind === 'Place' && declared.empty) return true;
-        const isHome = site.siteType === 'Building' && (site.buildingType ?? 0) >= BUILDING.House1;
-        if (isHere && isHome && hasFoes(symbol)) return true;
+    const isHere = (site: QuestSite | null) => site?.mapId === mapId && site.buildingKey === buildingKey;
+    const isHome = (site: QuestSite | null) => (site?.buildingType ?? 0) >= BUILDING.House1;
+    for (const quest of this.quests.values()) {
+      for (const one of quest.resources.values()) {
+        const declared = quest.declarations.get(one.symbol);
+        const isEmpty = declared?.kind === 'Place' && declared.empty;
+        if (one.kind === 'Place' && isEmpty && isHere(one.siteDetails)) return true;
+        const lair = one.kind === 'Foe' && !one.restrained ? waitAt(quest, one) : null;
+        if (isHere(lair) && isHome(lair)) return true;
       }
     }
     return false;

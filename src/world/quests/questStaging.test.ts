@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
-import { start } from '../../quests/machine/testQuest';
+import type { Settler } from '../../quests/machine/ending';
+import { type Play, start } from '../../quests/machine/testQuest';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
@@ -20,11 +21,8 @@ hide npc _traitor_
 place foe _mage_ at _house_
 `;
 
-test.each([
-  ['a person who attacks during a talk', 'Foe _mage_ is Mage as _traitor_\n'],
-  ['a foe with another name whose disguise falls', 'Foe _mage_ is Orc_shaman\n'],
-])('%s stands where the person stood, and after a new visit far from the door', (_, foe) => {
-  const { engine, quest, click } = start(LOGIC, { people: PEOPLE + foe, inside: '_house' });
+/** Shows what the quest has in its house, in which the player is. */
+function stagingOf({ engine, quest }: Play) {
   const { mapId, buildingKey } = quest.getPlace('_house')!.siteDetails;
   const marker = (position: Vec3) => ({ what: { kind: 'quest', value: 0 }, position, yaw: 0 });
   const inner = {
@@ -41,11 +39,35 @@ test.each([
   const foes = { place } as unknown as QuestFoes;
   const world = testWorld({ controller: { inner }, origin: new FloatingOrigin() } as never);
   const staging = new QuestStaging(world, {} as Fights, engine, foes);
-  vi.spyOn(staging.people, 'show').mockReturnValue(() => {});
+  const show = vi.spyOn(staging.people, 'show').mockReturnValue(() => {});
   vi.spyOn(engine.host, 'mountCurrentSite').mockImplementation(() => staging.update());
+  return { staging, place, show };
+}
+
+test.each([
+  ['a person who attacks during a talk', 'Foe _mage_ is Mage as _traitor_\n'],
+  ['a foe with another name whose disguise falls', 'Foe _mage_ is Orc_shaman\n'],
+])('%s stands where the person stood, and after a new visit far from the door', (_, foe) => {
+  const play = start(LOGIC, { people: PEOPLE + foe, inside: '_house' });
+  const { staging, place } = stagingOf(play);
   staging.update();
-  click('_traitor');
+  play.click('_traitor');
   staging.clear();
   staging.update();
   expect(place.mock.calls.map(([, , { position }]) => position[0])).toEqual([1, 9]);
+});
+
+test('people who have fled from the foes in their house are back at the next visit, not beside the last body', () => {
+  const logic = 'place foe _beast_ at _house_\n\n_dead_ task:\nkilled 1 _beast_\nget item _thing_\n';
+  const play = start(logic, { inside: '_house' });
+  const { staging, show } = stagingOf(play);
+  vi.spyOn(play.engine, 'settlersAt').mockReturnValue([
+    { npc: '1:_friend', at: 'home', marker: -1 } as Settler,
+  ]);
+  staging.update();
+  play.kill('_beast');
+  expect(show).not.toHaveBeenCalled();
+  staging.clear();
+  staging.update();
+  expect(show).toHaveBeenCalledOnce();
 });

@@ -5,6 +5,7 @@ import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { hasStory } from '../../life/towns/residents';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
+import type { Settler } from '../../quests/machine/ending';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { openTrade } from '../../quests/machine/personLook';
 import type { Quest } from '../../quests/machine/quest';
@@ -50,6 +51,8 @@ export class QuestStaging {
   readonly #shown = new Map<string, ShownEntry>();
   /** Where the people of quests have stood since the player came in. */
   readonly #stood = new Map<string, () => Spot>();
+  /** People of an ended quest who were at home when the player came in. Others do not appear before the next visit. */
+  #settlers: readonly Settler[] | null = null;
 
   constructor(
     private readonly world: Uses<
@@ -66,6 +69,7 @@ export class QuestStaging {
     for (const { takeDown } of this.#shown.values()) takeDown();
     this.#shown.clear();
     this.#stood.clear();
+    this.#settlers = null;
   }
 
   /** Shows what belongs here now, and removes what no longer does. */
@@ -146,8 +150,9 @@ export class QuestStaging {
   #collectSettlers(scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
     const { mapId } = scene.location.mapTableData;
     const key = scene.site?.key;
-    if (key === undefined || this.engine.empties(mapId, key)) return;
-    for (const person of this.engine.settlersAt([mapId, key])) {
+    if (key === undefined) return;
+    this.#settlers ??= this.engine.empties(mapId, key) ? [] : this.engine.settlersAt([mapId, key]);
+    for (const person of this.#settlers) {
       const { npc, role, at, marker } = person;
       // The key that they had during the quest.
       wanted.set(`${npc}:${at}`, () => ({
