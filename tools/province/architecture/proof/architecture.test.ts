@@ -149,18 +149,20 @@ test('lamps in dungeons stand on something', () => {
   expect(floating).toEqual([]);
 });
 
-test('chests and people in dungeons are not inside furniture', () => {
+test('chests, people, foes and quest items in dungeons are not inside furniture', () => {
   const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
     const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
-    const isFree = ([x, y, z]: Vec3, high: number) =>
-      world.sphereOverlaps([x, y + high, z], 0.25).length === 0;
+    const isIn = ([x, y, z]: Vec3, high: number, radius: number) =>
+      world.sphereOverlaps([x, y + high, z], radius).length > 0;
     const chests = part.flats.filter(
       ({ archive, record }) => archive === LOOT_ARCHIVE && record === LOOT.indexOf('chest'),
     );
-    const people = part.markers.filter(({ kind }) => kind === 'quest');
+    const bodies = part.markers.filter(({ kind }) => kind === 'quest' || kind === 'foe');
+    const items = part.markers.filter(({ kind }) => kind === 'questItem');
     return [
-      ...chests.filter(({ position }) => !isFree(position, 0.5)),
-      ...people.filter(({ position }) => !isFree(position, 0.9)),
+      ...chests.filter(({ position }) => isIn(position, 0.5, 0.25)),
+      ...bodies.filter(({ position }) => isIn(position, 0.9, 0.25)),
+      ...items.filter(({ position }) => isIn(position, 0.3, 0.12)),
     ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(blocked).toEqual([]);

@@ -1,5 +1,6 @@
 /** Fills the chambers of a cave with decorations, loot and foes. */
 
+import type { CpuMesh } from '../../../../../src/assets/records';
 import type { Cave } from '../../kit/cave';
 import type { DungeonBuilder, Spot } from '../dungeonBuilder';
 import { DEN_PIECES, DENS, type Den, type DenPurpose } from './dens';
@@ -65,7 +66,9 @@ export function fillDen(
     const [x, z] = place.at;
     const model = d.store.named(`den ${name} ${rock}`, (b) => DEN_PIECES[name](b, rock));
     d.stage.model(model, [x, d.floorAt(cave, x, z), z], place.yaw);
-    taken.push([x + Math.sin(place.yaw) * 0.5, z + Math.cos(place.yaw) * 0.5]);
+    // Its middle: it stands with its back to the wall.
+    const middle = depthOf(d.store.models.get(model)!) / 2;
+    taken.push([x + Math.sin(place.yaw) * middle, z + Math.cos(place.yaw) * middle]);
   }
   for (const thing of things) {
     const place = next();
@@ -82,6 +85,9 @@ export function fillDen(
     Array.from({ length: hollow.foes ?? 0 }, () => spot()),
   );
 }
+
+const depthOf = ({ positions }: CpuMesh): number =>
+  positions.reduce((deepest, value, at) => (at % 3 === 2 ? Math.max(deepest, value) : deepest), 0);
 
 /** The position in a chamber that is farthest from everything else. Its centre stays free. */
 function freest({ at: [x, z], radius }: Hollow, taken: readonly Spot[]): Spot {
