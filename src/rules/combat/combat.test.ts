@@ -301,13 +301,14 @@ describe('a telegraphed blow', () => {
     ]);
   });
 
-  it('has a mark that lies on the slope, and is level at the edge of a chasm', () => {
+  it('has a mark that lies on the slope, and is level beside a chasm or a table', () => {
     const slopeOn = (heightAt: (x: number) => number) => {
       const raycast = ([x, y]: Vec3, [, down]: Vec3) =>
         down < 0 ? y - heightAt(x) : Number.POSITIVE_INFINITY;
       return announceBlow({ feet: [0, 0, 0], yaw: 0, collider: { raycast } }, RING_BLOW_SHAPE, 'iron').slope;
     };
     expect(slopeOn((x) => x * 0.2)[0]).toBeCloseTo(0.2, 5);
-    expect(slopeOn((x) => (x > 1 ? Number.NEGATIVE_INFINITY : 0))).toEqual([0, 0]);
+    for (const height of [Number.NEGATIVE_INFINITY, 0.8])
+      expect(slopeOn((x) => (x > 1 ? height : 0))).toEqual([0, 0]);
   });
 });

@@ -1,5 +1,6 @@
 /** Telegraphed blows of foes: windup time, and the mark on the ground that the player can leave. */
 
+import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
@@ -97,14 +98,16 @@ const WALL_CHECK_HEIGHT_M = 0.5;
 /** Metres to both sides of a foe at which the ground is measured, and the greatest difference to its feet. */
 const [SLOPE_SPAN_M, SLOPE_RISE_M] = [1.5, 1.5];
 
-/** How much the ground rises per metre along an axis; 0 beside a wall or a chasm. */
+/**
+ * How much the ground rises per metre along an axis. Steps, furniture and chasms on one side do not tilt the mark: it
+ * would vanish under the floor on the other side.
+ */
 function slopeAlong({ feet: [x, y, z], collider }: Striker, east: number, north: number): number {
-  const heightAt = (side: number) => {
-    const from = [x + east * side, y + SLOPE_RISE_M, z + north * side] as const;
-    return -collider.raycast(from, [0, -1, 0], SLOPE_RISE_M * 2);
-  };
-  const rise = (heightAt(SLOPE_SPAN_M) - heightAt(-SLOPE_SPAN_M)) / (SLOPE_SPAN_M * 2);
-  return Number.isFinite(rise) ? rise : 0;
+  const depthAt = (side: number) =>
+    collider.raycast([x + east * side, y + SLOPE_RISE_M, z + north * side], [0, -1, 0], SLOPE_RISE_M * 2);
+  const ahead = (SLOPE_RISE_M - depthAt(SLOPE_SPAN_M)) / SLOPE_SPAN_M;
+  const behind = (depthAt(-SLOPE_SPAN_M) - SLOPE_RISE_M) / SLOPE_SPAN_M;
+  return clamp(0, Math.min(ahead, behind), Math.max(ahead, behind));
 }
 
 /** A blow at the position and in the direction of a foe. Walls cut its mark off, so that it shows what will be hit. */
