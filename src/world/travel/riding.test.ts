@@ -134,18 +134,23 @@ it('a driver who goes on with the horse alone leaves the wagon behind', () => {
   expect(modes).toEqual(['FollowingPlayer', 'Deployed']);
 });
 
-it('a driver who comes out of a house finds horse and wagon where there is room, not on the doorstep', () => {
-  const { world, riding } = setUp();
-  const { controller } = world;
-  const go = (mode: 'interior' | 'exterior') => {
+it.each([
+  { when: 'at once', loads: false },
+  { when: 'after saving and loading there', loads: true },
+])('a driver who leaves a house $when finds horse and wagon where there is room', ({ loads }) => {
+  const games = [setUp(), setUp()] as const;
+  const go = ({ world: { controller } }: (typeof games)[0], mode: 'interior' | 'exterior') => {
     Object.assign(controller, { mode, inner: mode === 'interior' ? {} : null });
     controller.entered.emit({ mode } as Scene);
   };
-  riding.take('Cart');
+  const [before] = games;
+  before.riding.take('Cart');
   Object.assign(team, { wagonPlace: { x: 0, z: -3.4, yaw: 0 }, room: { x: 5, z: 6, yaw: 0 } });
-  go('interior');
-  go('exterior');
-  expect(riding.record).toMatchObject({
+  go(before, 'interior');
+  const after = loads ? games[1] : before;
+  if (loads) after.riding.section.load(before.riding.section.write());
+  go(after, 'exterior');
+  expect(after.riding.record).toMatchObject({
     HorseMode: 'HitchedToWagon',
     Mode: 'Deployed',
     WorldX: 5,

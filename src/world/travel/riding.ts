@@ -83,6 +83,7 @@ const SAVED = savedForm('transport', {
   cover: v.optional(text(40), ''),
   newHorse: flag(),
   newWagon: flag(),
+  lacksPlace: flag(),
 });
 
 export class Riding implements Buyer {
@@ -617,12 +618,14 @@ export class Riding implements Buyer {
       transport: this.transport,
       lastRidden: this.#last,
       cover: this.cover,
+      lacksPlace: this.#lacksPlace,
       ...this.#purchases.unseen,
     }),
-    load: ({ record, transport, lastRidden, cover, ...unseen }) => {
+    load: ({ record, transport, lastRidden, cover, lacksPlace, ...unseen }) => {
       this.#team.hide();
       this.record = record;
       this.cover = cover;
+      this.#lacksPlace = lacksPlace;
       this.#last = lastRidden;
       this.#purchases.noteOwned(unseen);
       this.transport = transport;
