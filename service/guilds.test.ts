@@ -195,7 +195,12 @@ test('a fighter who never reports their fall is out after many blows by opponent
   await strikes(ben, ann);
   await vi.waitFor(async () => expect(await isDown(ann)).toBe(true));
   expect(await isDown(cid)).toBe(false);
+  // The service was down.
   ahead += 70_000;
+  expect(await isDown(cid)).toBe(false);
+  ahead += 40_000;
+  expect(await isDown(cid)).toBe(false);
+  ahead += 40_000;
   expect((await as(ben, 'ownBattle'))['battle']).toBeNull();
 });
 

@@ -248,10 +248,13 @@ export const CHARTERS: Answers<
     if (!guild) return { battle: null, town: '' };
     const [battle] = await sql<Battle[]>`
       select * from battles where taken is null and ${guild.id} in (attacker, defender) for update`;
+    // If this fighter could not ask for so long, the service may have been down for the others, too.
     if (battle)
       await sql`
         update battle_fighters set seen_at = ${now}
-        where battle = ${battle.id} and character = ${character.id}`;
+        where battle = ${battle.id} and (character = ${character.id} or exists (
+          select from battle_fighters
+          where battle = ${battle.id} and character = ${character.id} and seen_at < ${now - ABSENT_MS}))`;
     if (!battle || (await endIfDecided(sql, battle, now))) return { battle: null, town: '' };
     return { battle: await stateOf(sql, battle), town: battle.town };
   },
