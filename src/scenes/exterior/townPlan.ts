@@ -29,17 +29,24 @@ export interface TownPlan {
 
 /** Cells of the town map along one side of a tile, and cells around a house on which no tree grows. */
 const [CELLS_PER_TILE, CLEARING_CELLS] = [4, 2];
+const CELLS_PER_BLOCK = TILES_PER_BLOCK * CELLS_PER_TILE;
 
 function markBuilt(built: Uint8Array, { fldHeader }: TownBlock, firstColumn: number, firstRow: number): void {
-  const cells = TILES_PER_BLOCK * CELLS_PER_TILE;
   const tileOf = (first: number, cell: number) =>
     clamp(first + Math.floor(cell / CELLS_PER_TILE), 0, TILES_PER_PIXEL - 1);
-  for (const [index, code] of fldHeader.autoMapData.entries()) {
-    if (code === AUTOMAP.nothing || code === AUTOMAP.way) continue;
-    const [x, z] = [index % cells, Math.floor(index / cells)];
-    for (const east of [x - CLEARING_CELLS, x + CLEARING_CELLS])
-      for (const north of [z - CLEARING_CELLS, z + CLEARING_CELLS])
-        built[tileIndex(tileOf(firstColumn, east), tileOf(firstRow, north))] = 1;
+  for (let z = 0; z < CELLS_PER_BLOCK; z++) {
+    const south = tileOf(firstRow, z - CLEARING_CELLS);
+    const north = tileOf(firstRow, z + CLEARING_CELLS);
+    for (let x = 0; x < CELLS_PER_BLOCK; x++) {
+      const code = fldHeader.autoMapData[z * CELLS_PER_BLOCK + x]!;
+      if (code === AUTOMAP.nothing || code === AUTOMAP.way) continue;
+      const west = tileOf(firstColumn, x - CLEARING_CELLS);
+      const east = tileOf(firstColumn, x + CLEARING_CELLS);
+      built[tileIndex(west, south)] = 1;
+      built[tileIndex(east, south)] = 1;
+      built[tileIndex(west, north)] = 1;
+      built[tileIndex(east, north)] = 1;
+    }
   }
 }
 
