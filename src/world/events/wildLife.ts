@@ -18,8 +18,8 @@ import { CHEST_RECORD, type PileWishes } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { FortWays } from './fortWays';
 import { bandOfCamp, type HideoutCamps } from './hideoutCamps';
+import { SiteWays } from './siteWays';
 
 /** Distances in metres at which a site is filled, and beyond which it is emptied. */
 const ADD_DISTANCE = 120;
@@ -50,7 +50,7 @@ export class WildLife {
   readonly #itemCounts = new Map<string, number>();
   /** Kinds of the people who were alive when the player left a robbed site. They are there at the next visit. */
   readonly #survivors = new Map<string, readonly number[]>();
-  readonly #ways: FortWays;
+  readonly #ways: SiteWays;
   #left = 0;
 
   constructor(
@@ -58,7 +58,7 @@ export class WildLife {
     private readonly fights: Fights,
     private readonly camps: Pick<HideoutCamps, 'bandKeys'>,
   ) {
-    this.#ways = new FortWays(world, fights.navigation);
+    this.#ways = new SiteWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
     // They leave for good, without a body.
     world.events.foeSpared.on(({ owner, site }) => {

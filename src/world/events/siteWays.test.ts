@@ -3,7 +3,7 @@ import type { MutableVec3 } from '../../core/units';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import type { Navigation } from '../navigation';
 import { testWorld } from '../testWorld';
-import { FortWays } from './fortWays';
+import { SiteWays } from './siteWays';
 
 it('a path to a target far outside leads through the gate and then over open land, also after the fort has moved', async () => {
   const origin: MutableVec3 = [1000, 50, -300];
@@ -18,7 +18,7 @@ it('a path to a target far outside leads through the gate and then over open lan
     },
   };
   const world = testWorld({ groundHeight: () => origin[1], controller: { scene: { stage: {} } } });
-  const ways = new FortWays(world, { waysAround: async () => known } as unknown as Navigation);
+  const ways = new SiteWays(world, { waysAround: async () => known } as unknown as Navigation);
   expect(ways.of(fort)).toBeNull();
   await Promise.resolve();
   origin[0] = 0;
