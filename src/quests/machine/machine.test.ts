@@ -277,14 +277,15 @@ end quest saying 1017
     ]);
     setLanguage('de', { table });
     const people =
-      'Item _stone_ ruby\nFoe _beast_ is Giant_rat\nPerson _sage_ group Librarian female local\n';
-    const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_, =sage_' });
+      'Item _stone_ ruby\nFoe _beast_ is Giant_rat\nPerson _sage_ group Librarian female local\nPlace _cave_ remote dungeon\n';
+    const { engine, quest } = start('say 1000\n', { people, says: '_stone_, _beast_, =sage_ in ___cave_' });
+    Object.assign(quest.getPlace('_cave')!.siteDetails, { buildingName: '', locationName: 'The Pit' });
     const read = () => quest.wording(1099)?.lines[0]?.text;
-    expect(read()).toBe('Ruby, giant rat, scholar');
+    expect(read()).toBe('Ruby, giant rat, scholar in the Pit');
     engine.library.setTranslations([
-      ['T.txt', 'QRC:\nMessage:  1099\n_stone_, _beast_ und =sage_\n\nQBN:\n'],
+      ['T.txt', 'QRC:\nMessage:  1099\n_stone_, _beast_ und =sage_ in ___cave_\n\nQBN:\n'],
     ]);
-    expect(read()).toBe('Rubin, Riesenratte und Gelehrte');
+    expect(read()).toBe('Rubin, Riesenratte und Gelehrte in The Pit');
     setLanguage('en');
   });
 

@@ -177,9 +177,9 @@ function siteName(site: QuestSite, { definition }: Told): string {
   return site.buildingType === BUILDING.Palace && !definition.isTranslated ? PALACE : site.buildingName;
 }
 
-/** Within a sentence, "The Dust Witches" and "The Pale Halls" start in lower case. */
-const following = (name: string, before: string): string =>
-  /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
+/** Within an English sentence, "The Dust Witches" and "The Pale Halls" start in lower case. */
+const following = (name: string, before: string, { definition }: Told): string =>
+  !definition.isTranslated && /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
 
 /** Marks inserted words until the grammar around them is corrected. */
 const SEAM = '\u0000';
@@ -237,7 +237,7 @@ export function fillText(
         const code = codeIn(letters);
         const word = code && codeText(code, quest, player, context);
         if (code === null || word === null) return whole;
-        return SEAM + following(word, before) + letters.slice(code.length);
+        return SEAM + following(word, before, quest) + letters.slice(code.length);
       }
       const found = run ? namedIn(run, (symbol) => quest.resources.get(symbol)) : null;
       if (!found || !prefix) return whole;
@@ -249,7 +249,7 @@ export function fillText(
       // Pronouns refer to a foe only after its own name was used.
       if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
       if (resource.kind === 'Person') context.sex = resource.sex;
-      return SEAM + following(word, before) + SEAM + rest;
+      return SEAM + following(word, before, quest) + SEAM + rest;
     }),
   }));
   const agreed = lines.map(({ text }) => ({ text: agree(text, quest) }));
