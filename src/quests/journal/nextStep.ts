@@ -13,7 +13,7 @@ import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, isLost, siteOf } from '../machine/whereabouts';
 import { isStory } from '../script/definition';
-import { friendsPlace, haveMadePeace, isResting } from '../statements/foes';
+import { FOE_ARRIVALS, friendsPlace, haveMadePeace, isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
 import type { QuestAction } from '../statements/statement';
 import {
@@ -609,7 +609,7 @@ class Search {
       return isExpected && there ? this.#against(foe, there) : there;
     }
     if (foe.spawned > 0 || haveMadePeace(foe)) return this.#against(foe, step('fight', symbol, null));
-    const coming = this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
+    const coming = this.#brought('foe', symbol, FOE_ARRIVALS);
     return coming ?? (foe.leftBehind ? this.#against(foe, step('fight', symbol, null)) : null);
   }
 

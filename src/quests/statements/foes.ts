@@ -10,6 +10,8 @@ import { type QuestAction, type StatementType, statement } from './statement';
 const MAX_SPAWNED = 24;
 const PLAYERS_TEAM = 1;
 const SPAWNERS = ['CreateFoe', 'SendFoe'];
+/** Statements that bring foes into the world. */
+export const FOE_ARRIVALS = ['PlaceFoe', ...SPAWNERS];
 
 /** Whether foes that came to fight have let the player go. No more of them come, as they would only stand there. */
 export const haveMadePeace = ({ restrained, team, spawned, leftBehind = 0 }: FoeResource): boolean =>

@@ -2,11 +2,11 @@
 
 import { foeRow, NEEDED_METALS } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
-import { sitesAhead } from '../machine/journey';
+import { namedIn, sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
-import type { QuestAction } from '../statements/statement';
+import { FOE_ARRIVALS } from '../statements/foes';
 
 /** Messages of the giver: the offer, and the answer to those who accept it. */
 const [OFFER, ACCEPTED] = [1000, 1002];
@@ -57,16 +57,11 @@ function placeOf(quest: Quest): string {
   return t('quest.terms.far', { town: townNameOf(far), days: Math.ceil(far.daysAway) });
 }
 
-/** Some foes only lend a text their names. */
-function appears({ tasks }: Quest, foe: string): boolean {
-  const brings = ({ typeName, fields }: QuestAction) =>
-    ['PlaceFoe', 'CreateFoe', 'SendFoe'].includes(typeName) && fields['foe'] === foe;
-  return [...tasks.values()].some(({ work }) => work.some(brings));
-}
-
 function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
+  // Some foes only lend a text their names.
+  const coming = namedIn(quest.tasks.values(), FOE_ARRIVALS, 'foe');
   const foes = [...quest.resources.values()].flatMap((resource) =>
-    resource.kind === 'Foe' && resource.team === 0 && appears(quest, resource.symbol)
+    resource.kind === 'Foe' && resource.team === 0 && coming.has(resource.symbol)
       ? [foeRow(resource.type).level]
       : [],
   );
