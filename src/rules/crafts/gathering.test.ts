@@ -19,7 +19,7 @@ import { Strike } from './minigames/strike';
 import { Timing } from './minigames/timing';
 import { Trace } from './minigames/trace';
 import { placeNodes } from './nodePlaces';
-import { nodesOn } from './nodes';
+import { NODES, nodesOn, yieldOf } from './nodes';
 import {
   allOf,
   BAG_CAPACITY,
@@ -215,6 +215,25 @@ describe('materials', () => {
     put(work.goods.bag, writ.index, { own: 5 });
     expect([deliver(work, pack, writ).units, deliver(work, pack, writ).units]).toEqual([1, 0]);
     expect([heldOn(work.goods.stores, writ.index), heldOn(work.goods.bag, writ.index)]).toEqual([50, 4]);
+  });
+
+  it('are wanted by a writ only as far as a week of gathering gives them', () => {
+    const nodesInAWeek = 80;
+    const random = seededRandom(5);
+    const weeks = Array.from({ length: 400 }, (_, week) => workPosted(week % 40, week * 7));
+    const beyond = weeks.flat().filter((row) => {
+      if (row.kind !== 'writ') return false;
+      const kind = NODES.find(({ gives, clean }) =>
+        [...gives, ...clean].some(({ index }) => index === row.index),
+      );
+      if (!kind) return false;
+      const found = Array.from({ length: nodesInAWeek }, () =>
+        yieldOf(kind, { isClean: true, ranksAbove: 0 }, random),
+      ).flat();
+      const wanted = found.filter(({ index }) => index === row.index);
+      return wanted.reduce((sum, { count }) => sum + count, 0) < row.units;
+    });
+    expect(beyond).toEqual([]);
   });
 
   it('gathered ones count for a writ even if the bag was full', () => {

@@ -13,7 +13,7 @@ import { NEVER_FOUND, templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
 import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
-import { NODES } from './nodes';
+import { isPicked, NODES } from './nodes';
 import { isMadeBy, RECIPES, type Recipe } from './recipes';
 import { allOf, draw, gatheredInPack, MATERIALS_OF_WORK, payInSilver, put, takeOverflow } from './stores';
 import type { WorkRecord } from './workRecord';
@@ -27,6 +27,10 @@ const PIECE_PAYS = [0.5, 0.8] as const;
 /** Most gold for a writ, per tier of its material. */
 const WRIT_GOLD = 120;
 const UNITS = [8, 30] as const;
+/** Fraction of the usual units that is asked of a herb, as herbs grow mixed. */
+const HERB_SHARE = 0.3;
+const unitsOf = (index: number, usual: number): number =>
+  Math.ceil(usual * (isPicked(index) ? HERB_SHARE : 1));
 const DEFENDERS = { pay: 250, deeds: 3 } as const;
 const RACES = ['breton', 'nord', 'redguard'] as const;
 
@@ -66,9 +70,12 @@ export type PostedWork = Writ | Commission | Contract;
 
 /** Tiers of the materials in writs, by their frequency. */
 const TIERS = [1, 1, 1, 2, 2, 3, 4] as const;
-/** Materials that can be gathered or made. Writs ask for nothing else. */
+/**
+ * Materials that can be gathered or made. Writs ask for nothing else: what clean work only adds now and then, such as
+ * gems, would take longer than a week.
+ */
 const OWN_WORK: ReadonlySet<number> = new Set([
-  ...NODES.flatMap(({ gives, clean }) => [...gives, ...clean]).map(({ index }) => index),
+  ...NODES.flatMap(({ gives }) => gives).map(({ index }) => index),
   ...HIDES.flatMap(({ gives }) => gives).map(({ index }) => index),
   ...RECIPES.filter(({ family }) => family === 'materials').map(
     ({ makes }) => templateNamed(makes.name).index,
@@ -100,7 +107,7 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
     );
     const pay = Math.max(1, Math.round(worth * within(PAYS)));
     const most = Math.ceil((WRIT_GOLD * tier) / pay);
-    const units = Math.min(most, Math.ceil(rollInt(random, ...UNITS) / tier));
+    const units = Math.min(most, unitsOf(index, rollInt(random, ...UNITS) / tier));
     return {
       kind: 'writ',
       id: `${region}/${week}/w${place}`,
@@ -130,8 +137,8 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
   return [...writs, seatWrit(region, week), ...commissions, contract];
 }
 
-/** A town's request: the gold for all of it, and the units. Of herbs, which grow mixed, fewer. */
-const REQUEST = { gold: [70, 100], units: [20, 28], herbs: [6, 8] } as const;
+/** A town's request: the gold for all of it, and the units. */
+const REQUEST = { gold: [70, 100], units: [20, 28] } as const;
 /** Materials of nodes that are on at least this percentage of map pixels grow around every town. */
 const AROUND = 90;
 
@@ -151,15 +158,16 @@ export function townRequest(
       (climates.length === 0 || climates.some((row) => CLIMATE[row] === climate)),
   );
   const { gives } = pickOf(random, near);
-  const [least, most] = gives.length > 1 ? REQUEST.herbs : REQUEST.units;
-  const units = rollInt(random, least, most);
+  const usual = rollInt(random, ...REQUEST.units);
+  const { index } = pickOf(random, gives);
+  const units = unitsOf(index, usual);
   return {
     kind: 'writ',
     id: `${region}/${week}/t${mapId}`,
     until: (week + 1) * ORDER_DAYS,
     guild: '',
     town: name,
-    index: pickOf(random, gives).index,
+    index,
     units,
     pay: Math.round(rollInt(random, ...REQUEST.gold) / units),
     goal: 'stores',
