@@ -1,9 +1,8 @@
 /** Climbing: onto ledges, hanging from them, running up walls, and ladders. */
 
-import { mix } from '../core/maths/scalar';
 import { facing, type MutableVec3, type Vec3 } from '../core/units';
 import { CROUCH_HEIGHT, STEP } from './bodySizes';
-import { findLedge, type Ledge, nearestWall } from './ledges';
+import { findLedge, type Ledge, nearestWall, RIM_M } from './ledges';
 import type { BodyGuide, MotorWish, PlayerMotor } from './playerMotor';
 import {
   cornerMove,
@@ -188,12 +187,12 @@ export class Climber implements BodyGuide {
 
   #climb(ledge: Ledge): boolean {
     const { body } = this;
+    if (!body.hasRoom(ledge.feet, CROUCH_HEIGHT)) return false;
     const [x, , z] = body.pos;
     const [toX, y, toZ] = ledge.feet;
-    // Also on the way there: through a narrow gap, the body would not come back.
-    const shares = [1, 0.5];
-    if (!shares.every((share) => body.hasRoom([mix(x, toX, share), y, mix(z, toZ, share)], CROUCH_HEIGHT)))
-      return false;
+    // Also on the way there, above the rim: through a narrow gap, the body would not come back.
+    const halfway: Vec3 = [(x + toX) / 2, y + RIM_M, (z + toZ) / 2];
+    if (!body.hasRoom(halfway, CROUCH_HEIGHT - RIM_M)) return false;
     if (!this.#isOpenUpTo(ledge.lipY + CROUCH_HEIGHT)) return false;
     this.#ledge = null;
     this.#move = cornerMove(

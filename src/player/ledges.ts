@@ -36,6 +36,8 @@ const FOOTING = 0.3;
 /** Needed height above a ledge: the player pulls up in a crouch. */
 const HEADROOM = 1;
 const LEDGE_LEVEL = 0.7;
+/** Greatest height in metres of a rim along the edge, above the feet. */
+export const RIM_M = 0.15;
 
 /** The nearest wall ahead, with a horizontal normal. */
 export function nearestWall(
@@ -147,7 +149,7 @@ function footingBehind(
   const y = start - floor.dist;
   if (headroom && Number.isFinite(probe.raycastHit([x, y + 0.05, z], [0, 1, 0], HEADROOM).dist)) return null;
   // The way over the edge must be free.
-  const over: Vec3 = [position[0], y + 0.15, position[2]];
+  const over: Vec3 = [position[0], y + RIM_M, position[2]];
   if (Number.isFinite(probe.raycastHit(over, direction, wall + FOOTING).dist)) return null;
   return { feet: [x, y, z], normal: [-direction[0], 0, -direction[2]], lipY: y, key: floor.key };
 }

@@ -275,6 +275,17 @@ test.each([
   expect(body.pos[1]).toBeCloseTo(height, 2);
 });
 
+test('a body climbs over a thin rim along the edge', () => {
+  const world = courtyard();
+  box(world, 'ledge', [-15, 0, 4], [-9, 1, 8]);
+  box(world, 'rim', [-15, 1, 4], [-9, 1.1, 4.1]);
+  const body = bodyAt(world, [-12, 0, 2.6]);
+  body.guide = new Climber(body);
+  run(body, 0.3, { z: 1, jump: true });
+  run(body, 1.5, { z: 1 });
+  expect(body.pos[1]).toBeCloseTo(1, 2);
+});
+
 test('a body that hangs without room returns to where it had some', () => {
   const world = courtyard();
   const body = bodyAt(world, [-12, 0, 3]);
