@@ -395,6 +395,38 @@ it.each([
   expect(nextStep(cure)).toMatchObject(hint);
 });
 
+it('the alchemist who takes gold for the blood is not there before the priest has named him', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const cure = engine.startQuest('_CUREWER')!;
+  const alchemist = cure.getPerson('_alchemist')!;
+  expect(standsAt(cure, alchemist)).toBeNull();
+  engine.clickPerson(cure.getPerson('_priest')!.npc);
+  game.questions.shift()!.answer(0);
+  expect(standsAt(cure, alchemist)).toBe(alchemist.home);
+});
+
+it.each([
+  ['attack a player who still has the disease', false, true],
+  ['leave a player alone whom the heir has cured', true, false],
+])('after the grace time, hunters %s', (_, isCured, come) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const cure = engine.startQuest('_CUREWER')!;
+  if (isCured) {
+    engine.clickPerson(cure.getPerson('_alchemist')!.npc);
+    game.place = insideOf(cure.getPlace('_childhouse')!.siteDetails);
+    engine.clickPerson(cure.getPerson('_child')!.npc);
+    game.questions.shift()!.answer(0);
+  }
+  game.place = townOf(1);
+  for (let days = 0; days < 63; days++) {
+    game.minutes += MINUTES_PER_DAY;
+    engine.passTime();
+  }
+  expect(game.spawns.length > 0).toBe(come);
+});
+
 it.each([
   ['a player who has not asked in time', false, 1053],
   ['a player who still has the bracelet', true, 1054],
