@@ -164,11 +164,9 @@ test('powChainGlsl refuses an exponent that is not an integer', () => {
   );
 });
 
-test('the camera of a journey is behind and above the traveller, and looks at them', () => {
-  const { eye, fwd, back } = chaseEye([10, 5, 20], Math.PI / 2, Math.PI / 4, 8);
-  expect(back).toBeCloseTo(8);
-  expect([eye[0], eye[1], eye[2]].map((value) => Math.round(value))).toEqual([2, 13, 20]);
-  expect(eye[0] + fwd[0] * Math.hypot(8, 8)).toBeCloseTo(10);
+test('the camera of a journey is behind and above the traveller', () => {
+  const eye = chaseEye([10, 5, 20], Math.PI / 2, Math.PI / 4, 8);
+  expect(eye.map((value) => Math.round(value))).toEqual([2, 13, 20]);
   expect([quantise(4, 0.5), quantise(1, 3)]).toEqual([0.25, 4]);
 });
 

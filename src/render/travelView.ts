@@ -2,22 +2,10 @@
 
 import type { Vec3 } from '../core/units';
 
-export interface ChaseView {
-  readonly eye: Vec3;
-  readonly fwd: Vec3;
-  /** Metres behind the target. */
-  readonly back: number;
-}
-
-/** A positive `pitch` looks down. */
-export function chaseEye(target: Vec3, yaw: number, pitch: number, height: number): ChaseView {
+/** `height` is in metres above the target. A positive `pitch` looks down. */
+export function chaseEye(target: Vec3, yaw: number, pitch: number, height: number): Vec3 {
   const back = height / Math.tan(pitch);
-  const cos = Math.cos(pitch);
-  return {
-    eye: [target[0] - Math.sin(yaw) * back, target[1] + height, target[2] - Math.cos(yaw) * back],
-    fwd: [Math.sin(yaw) * cos, -Math.sin(pitch), Math.cos(yaw) * cos],
-    back,
-  };
+  return [target[0] - Math.sin(yaw) * back, target[1] + height, target[2] - Math.cos(yaw) * back];
 }
 
 /** The direction to the right of a yaw. */
@@ -29,16 +17,10 @@ const TILT_STEP = 0.08;
 const STEEPEST = 1.35;
 
 /** Raises the camera until it sees the traveller, or looks straight down. */
-export function clearTilt(
-  tilt: number,
-  view: (tilt: number) => { readonly clear: boolean; readonly height: number },
-): { readonly height: number; readonly tilt: number } {
+export function clearTilt(tilt: number, isClear: (tilt: number) => boolean): number {
   let raised = tilt;
-  for (;;) {
-    const { clear, height } = view(raised);
-    if (clear || raised >= STEEPEST) return { height, tilt: raised };
-    raised = Math.min(STEEPEST, raised + TILT_STEP);
-  }
+  while (raised < STEEPEST && !isClear(raised)) raised = Math.min(STEEPEST, raised + TILT_STEP);
+  return raised;
 }
 
 const FINEST = 0.25;

@@ -82,11 +82,8 @@ export class TravelView {
     const [x, y, z] = body.pos;
     const target: Vec3 = [x, y + SHOULDERS_M, z];
     this.#height += (this.#heightOver(target) - this.#height) * HEIGHT_RATE;
-    const at = (tilt: number) => this.#besideTraveller(chaseEye(target, camera.yaw, tilt, this.#height).eye);
-    const { tilt } = clearTilt(TILT, (wished) => ({
-      clear: this.#sees(target, at(wished)),
-      height: this.#height,
-    }));
+    const at = (tilt: number) => this.#besideTraveller(chaseEye(target, camera.yaw, tilt, this.#height));
+    const tilt = clearTilt(TILT, (wished) => this.#sees(target, at(wished)));
     copyPoint(camera.position, at(tilt));
     camera.pitch = -tilt * TILT_FRACTION;
   }
