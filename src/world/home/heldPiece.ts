@@ -7,7 +7,7 @@ import type { BillboardBatch } from '../../render/types';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { goesOn, surfaceOf } from '../../rules/property/placement';
 import { EFFECT } from '../../scenes/foes/bursts';
-import { extentOf, HUNG_SIZE, pictureOf } from '../../scenes/interior/placedPieces';
+import { extentOf, HUNG_SIZE, hangs, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import { type Action, type KeyCode, PAD_CROSS } from '../../systems/input/actions';
@@ -102,7 +102,7 @@ export class HeldPiece {
       const toPlayer = Math.atan2(eye[0] - at[0], eye[2] - at[2]);
       yaw += ground + Math.round((toPlayer - ground) / FACING_STEP) * FACING_STEP;
     }
-    const isHung = Math.abs(normal[1]) < 0.5;
+    const isHung = hangs({ normal });
     const under = isHung || surface === 'wall' ? normal : hit.normal;
     const size = extentOf(art, piece).radius * RING;
     this.#ring = isNear ? [{ position: [...at], normal: [...under], size, turn: 0, opacity: 0.8 }] : [];
@@ -133,7 +133,7 @@ export class HeldPiece {
       // Opaque: if its back showed through, it would look like its front.
       renderer.drawMesh(art.gpuMesh(model), matrix, fits ? {} : { tint: WRONG });
     } else if (picture && renderer.hasArchive(picture[0])) {
-      const isHung = Math.abs(piece.normal[1]) < 0.5;
+      const isHung = hangs(piece);
       if (isHung) {
         const { normal, yaw: turn } = piece;
         const mark = { position: at, normal, size: HUNG_SIZE, keepsShape: true, turn, opacity: 0.8 };
