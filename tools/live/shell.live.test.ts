@@ -14,6 +14,7 @@ import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import { Devtools } from '../../app/runtime/browser/devtools';
+import { REQUIRED_KELTH2 } from '../../src/core/shell';
 import { App, type AppStart, holdKey, pause, press, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
@@ -142,6 +143,28 @@ test('if the data folder is missing, the launcher says so and accepts another', 
     kelth2Path: 'province',
     kelth2IngestClear: true,
   });
+});
+
+test('if the search finds several folders, the buttons below them stay in sight', async () => {
+  const home = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
+  for (const name of ['one', 'two', 'three']) {
+    const folder = path.join(home, 'Downloads', `Corvelline ${name}`);
+    mkdirSync(folder, { recursive: true });
+    for (const file of REQUIRED_KELTH2) writeFileSync(path.join(folder, file), '');
+  }
+  vi.stubEnv('HOME', home);
+  const { page } = await (await start({})).window('launcher');
+  await until(
+    'the folders',
+    async () =>
+      (await value<boolean>(page, 'document.querySelectorAll("#found li").length === 3')) || undefined,
+  );
+  const isInSight = `(() => {
+    const { x, y, height } = document.querySelector('#setup-actions').lastElementChild.getBoundingClientRect();
+    return document.elementFromPoint(x + 5, y + height - 3)?.parentElement.id;
+  })()`;
+  expect(await value(page, isInSight)).toBe('setup-actions');
+  rmSync(home, { recursive: true });
 });
 
 test('in a folder with 200 others, one is chosen by mouse, by path, by keys and by gamepad', async () => {
