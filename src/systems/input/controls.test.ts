@@ -126,7 +126,9 @@ describe('names of keys', () => {
     setLanguage('de', { table: readStringTable(german) });
     const holders = [{ action: 'activate', primary: true } as const];
     const rows = replacePromptRows('jump', 'Mouse0', holders);
+    const combo = buttonText(comboOf('ShiftLeft', 'KeyK'));
     setLanguage('en');
+    expect(combo).toBe('Umschalt links + K');
     expect(rows).toEqual(['Maus links ist schon belegt: Benutzen.', 'Stattdessen für Springen nutzen?']);
   });
 

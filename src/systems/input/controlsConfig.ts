@@ -70,7 +70,8 @@ function finish(name: string, long: boolean): string {
 export function buttonText(code: KeyCode | null, long = false): string {
   if (!code) return t('keys.name.none');
   const combo = splitCombo(code);
-  if (combo) return finish(`${buttonText(combo[0])} + ${buttonText(combo[1])}`, long);
+  // Never shortened: in some languages, only the modifier would be left.
+  if (combo) return `${buttonText(combo[0])} + ${buttonText(combo[1])}`;
   if (code.startsWith('Pad') && isPadShaped()) {
     const shaped = PRINTED_ON_SHAPED[code] ?? wordFor(`${code}.shaped`);
     if (shaped) return shaped;
