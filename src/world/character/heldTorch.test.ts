@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { HandSway } from '../../combat/weapon/handSway';
 import { Emitter } from '../../core/emitter';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight, kindleAny } from '../../rules/items/lights';
@@ -25,9 +26,26 @@ function withTorch(body: { groundKey: string | null }) {
     controller: { entered: new Emitter() },
   });
   const arm = { drawn: false, phase: 'idle', weapon: null as ItemRecord | null };
-  const fights = { stage: null, weapon: { arm, rig: { lamp: { sway: {} } } } } as unknown as Fights;
-  return { world, player, played, arm, start: () => new HeldTorch(world, fights) };
+  const sway = new HandSway();
+  const fights = { stage: null, weapon: { arm, rig: { lamp: { sway } } } } as unknown as Fights;
+  return { world, player, played, arm, sway, start: () => new HeldTorch(world, fights) };
 }
+
+it('a torch sways more often with more bobs in a stride', () => {
+  const { sway, start } = withTorch({ groundKey: null });
+  start();
+  const turnsOfWalk = (bobsInStride: number) => {
+    writeModSetting('handheldTorches', 'Bob.Length', bobsInStride);
+    let turns = 0;
+    for (let at = 0; at < 20; at += 1 / 60) {
+      const before = sway.x;
+      sway.update(1 / 60, { bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 4 }, 0);
+      if (before < 0 !== sway.x < 0) turns++;
+    }
+    return turns;
+  };
+  expect(turnsOfWalk(2) / turnsOfWalk(1)).toBeCloseTo(2, 0);
+});
 
 it('a torch that was put away for want of a hand burns again when lights need none any more', () => {
   const { world, player, played, arm, start } = withTorch({ groundKey: null });

@@ -89,7 +89,7 @@ export class HeldTorch {
   #style(): void {
     const { lamp } = this.fights.weapon.rig;
     const works = isActive(MOD);
-    lamp.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
+    lamp.sway.style = works ? swayStyleOf(MOD, { countsBobs: true }) : USUAL_SWAY;
     lamp.style = works
       ? {
           shown: isOn('Modules.Sprite'),

@@ -6,7 +6,8 @@ import { readModSetting } from '../../systems/settings/modSettings';
 /** Height in pixels of the classic screen, in which the mods' step length is given. */
 const CLASSIC_HEIGHT = 200;
 
-export function swayStyleOf(mod: string): SwayStyle {
+/** `countsBobs` for a mod whose bob length is the number of bobs in a stride, instead of strides in a bob. */
+export function swayStyleOf(mod: string, { countsBobs = false } = {}): SwayStyle {
   const isOn = (setting: string) => readModSetting<boolean>(mod, setting, true);
   const size = (setting: string) => readModSetting(mod, setting, 1);
   const inert = isOn('Modules.Inertia');
@@ -15,7 +16,7 @@ export function swayStyleOf(mod: string): SwayStyle {
     bob: isOn('Modules.Bob')
       ? {
           shape: readModSetting<string>(mod, 'Bob.Shape', 'u') as BobShape,
-          length: size('Bob.Length'),
+          length: size('Bob.Length') ** (countsBobs ? -1 : 1),
           sizeX: size('Bob.SizeX'),
           sizeY: size('Bob.SizeY'),
           offset: size('Bob.Offset'),
