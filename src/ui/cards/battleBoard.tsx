@@ -38,6 +38,12 @@ import './gambit.css';
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
 
+/** Text keys of what each side has: for the player, then for the opponent. Spectators read both players' names. */
+const CHIPS = {
+  potions: ['cards.kingsGambit.chip.potionsMine', 'cards.kingsGambit.chip.potionsTheirs'],
+  fallen: ['cards.kingsGambit.chip.fallenMine', 'cards.kingsGambit.chip.fallenTheirs'],
+} as const;
+
 type NameOf = (fighter: Fighter) => string;
 
 /** How a battle has ended. */
@@ -212,6 +218,9 @@ export function BattleBoard(props: {
       name,
     });
   };
+  const chip = (lines: readonly [string, string], side: number, n: number) => (
+    <span key={side}>{t(lines[watches || side === 1 ? 1 : 0], { n, name: names[side]! })}</span>
+  );
   return (
     <div class="gambit at-table" ref={body}>
       <div class="board">{cells}</div>
@@ -228,14 +237,8 @@ export function BattleBoard(props: {
                 : t('cards.kingsGambit.turn.actionsOf', { name: names[turn], n: actions, max: ACTIONS })}
             </span>
             {clock && <b>{clock}</b>}
-            {!watches && <span>{t('cards.kingsGambit.chip.potionsMine', { n: potions[0] })}</span>}
-            <span>{t('cards.kingsGambit.chip.potionsTheirs', { n: potions[1], name: foe })}</span>
-            {fallen[0] > 0 && !watches && (
-              <span>{t('cards.kingsGambit.chip.fallenMine', { n: fallen[0] })}</span>
-            )}
-            {fallen[1] > 0 && (
-              <span>{t('cards.kingsGambit.chip.fallenTheirs', { n: fallen[1], name: foe })}</span>
-            )}
+            {potions.map((n, side) => chip(CHIPS.potions, side, n))}
+            {fallen.map((n, side) => n > 0 && chip(CHIPS.fallen, side, n))}
           </p>
         )}
         {!isOver && !watches && (
