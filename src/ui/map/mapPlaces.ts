@@ -65,8 +65,8 @@ export function findPlaces<Place extends Pick<MapPlace, 'name' | 'storedName'>>(
   if (!wanted) return [];
   const matches = places
     .map((place) => {
-      const { name, storedName = name } = place;
-      const match = Math.max(...[name, storedName].map((text) => relevance(searchable(text), wanted)));
+      const names = new Set([place.name, place.storedName ?? place.name]);
+      const match = Math.max(...[...names].map((text) => relevance(searchable(text), wanted)));
       return { place, match };
     })
     .filter(({ match }) => match > 0.3)
