@@ -124,3 +124,28 @@ test('games between NPCs end, and those with fewer blunders win more often', () 
   }
   expect(wins[0]).toBeGreaterThan(wins[1]!);
 });
+
+test('careful NPCs do not walk into the range of shooters who only wait', () => {
+  const random = seededRandom(8);
+  const shooters = Array<string>(4).fill('magesGuildBattlemage');
+  let wins = 0;
+  for (let game = 0; game < 20; game++) {
+    const fought = dealBattle([shooters, autoFill([], 40, random)], [0, 3], random);
+    for (let acts = 0; acts < 200 && fought.winner === null; acts++) {
+      const { turn, fighters } = fought;
+      const by = fighters.filter(({ side }) => side === 0);
+      const shots = by.flatMap((one) =>
+        fighters
+          .filter((foe) => foe.side === 1 && strikesFrom(fought, one.unit, one, foe))
+          .map((foe) => ({ type: 'attack', piece: one.id, target: foe.id }) as const),
+      );
+      playAction(
+        fought,
+        turn === 1 ? chooseNpcAction(fought, 0, random) : (shots[0] ?? { type: 'end' }),
+        random,
+      );
+    }
+    if (fought.winner === 0) wins++;
+  }
+  expect(wins).toBeLessThan(4);
+});

@@ -22,22 +22,35 @@ const unitWeight = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
 const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
 
 /**
+ * What each enemy that can strike a cell takes from its value. Careful players wait out of range until they can strike
+ * first: otherwise a player whose shooters only stand and wait would beat all of them.
+ */
+const cautionOf = (blunders: number): number => Math.max(0.4, 4 - 12 * blunders);
+
+/**
  * Value of a cell for a fighter: targets in range and the distance to the enemy king. The own king stays away
  * from enemies.
  */
-function cellValue(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fighter[]): number {
+function cellValue(
+  battle: Battle,
+  fighter: Fighter,
+  cell: Cell,
+  foes: readonly Fighter[],
+  caution: number,
+): number {
   const hazard = battle.hazards.find(({ col, row }) => col === cell.col && row === cell.row);
   const danger = hazard ? HAZARDS[hazard.kind] * 0.6 : 0;
   const threatened = foes.filter((foe) => strikesFrom(battle, foe.unit, foe, cell)).length;
   if (fighter.unit === KING) return -danger - threatened * 4;
   const struck = foes.some((foe) => strikesFrom(battle, fighter.unit, cell, foe));
   const near = Math.min(...foes.map((foe) => distance(cell, foe) + (foe.unit === KING ? 0 : 1)));
-  return (struck ? 6 : 0) - near - danger - threatened * 0.4;
+  return (struck ? 6 : 0) - near - danger - threatened * caution;
 }
 
 export function chooseNpcAction(battle: Battle, blunders: number, random: RandomSource): Action {
   const side = battle.turn;
   const foes = battle.fighters.filter((fighter) => fighter.side !== side);
+  const caution = cautionOf(blunders);
   const thoughts: Thought[] = [];
   for (const fighter of battle.fighters) {
     if (fighter.side !== side) continue;
@@ -55,9 +68,9 @@ export function chooseNpcAction(battle: Battle, blunders: number, random: Random
         action: { type: 'potion', piece: id },
         worth: (1 - health / unit.health) * 12 * unitWeight(fighter),
       });
-    const here = cellValue(battle, fighter, fighter, foes);
+    const here = cellValue(battle, fighter, fighter, foes, caution);
     for (const cell of reachOf(battle, fighter)) {
-      const worth = cellValue(battle, fighter, cell, foes) - here;
+      const worth = cellValue(battle, fighter, cell, foes, caution) - here;
       if (worth > 0)
         thoughts.push({ action: { type: 'move', piece: id, col: cell.col, row: cell.row }, worth });
     }
