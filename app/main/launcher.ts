@@ -221,7 +221,9 @@ export class Launcher implements OpenLauncher {
         signal: AbortSignal.any([this.stop.signal, search.signal]),
         onFound: (find) => {
           found.push(find);
-          if (shown) this.dispatch({ type: 'found-more', found: find });
+          // The drive of the saved folder was only asleep.
+          if (find.dir === this.state.setup.saved?.dir) this.useFolder(find.dir);
+          else if (shown) this.dispatch({ type: 'found-more', found: find });
         },
       },
     );

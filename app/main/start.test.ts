@@ -80,6 +80,18 @@ test('a drive that does not respond does not delay the window, and the card name
   vi.useRealTimers();
 });
 
+test('a saved folder whose drive was asleep is used as soon as the search finds it', async () => {
+  vi.useFakeTimers();
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime();
+  runtime.hanging.add(whole);
+  runtime.finds.push({ dir: whole, source: 'steam' });
+  const { shell, view } = await start(runtime);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([view().play.enabled, shell.served.dir]).toEqual([true, whole]);
+  vi.useRealTimers();
+});
+
 test('Play shows the game before the launcher closes, and a second start is reported to the running one', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();

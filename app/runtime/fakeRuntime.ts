@@ -3,7 +3,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { Question } from '../lib/kelth2Answers';
+import type { Find, Question } from '../lib/kelth2Answers';
 import { answerKelth2 } from '../lib/kelth2Detect';
 import type {
   ChildEvents,
@@ -78,6 +78,8 @@ export class FakeRuntime implements DesktopRuntime {
   picked: string | null = null;
   /** Folders on drives that do not respond. */
   readonly hanging = new Set<string>();
+  /** What a search of the machine finds. */
+  readonly finds: Find[] = [];
   noWindow: Error | null = null;
 
   constructor(args: readonly string[] = []) {
@@ -134,7 +136,10 @@ export class FakeRuntime implements DesktopRuntime {
         if ('dir' in question && this.hanging.has(question.dir)) return;
         // A real search would find files of the machine that runs the test.
         const answer = question.op === 'detect' ? { done: true } : answerKelth2(question, () => {});
-        queueMicrotask(() => events.message({ answer }));
+        const found = question.op === 'detect' ? this.finds.map((find) => ({ found: find })) : [];
+        queueMicrotask(() => {
+          for (const message of [...found, { answer }]) events.message(message);
+        });
       },
       kill() {},
     };
