@@ -24,7 +24,7 @@ import { applyOverhaul, currentOverhaul, OVERHAUL_NAMES, resetWithLook } from '.
 import { countDiffering, syncWithRealm, undoSync } from './realmRules';
 import { readSetting, watchSetting, writeSetting } from './settings';
 import { playBySharedRules, ruleFor, sharedSettings } from './sharedRules';
-import { resetPrefs, setPref } from './uiPrefs';
+import { changedPrefs, resetPrefs, setPref } from './uiPrefs';
 
 describe('the settings of a mod', () => {
   it.each([
@@ -156,4 +156,11 @@ it.each(OVERHAUL_NAMES)('resetting a part of the look "%s" leaves a complete one
     resetWithLook(reset, 'enhanced');
     expect(currentOverhaul()).toBe('enhanced');
   }
+});
+
+it('a part of the HUD that was put back no longer counts as changed', () => {
+  setPref('hudPlaces', { compass: [0.1, 0] });
+  expect(changedPrefs(['hudPlaces'])).toBe(1);
+  setPref('hudPlaces', {});
+  expect(changedPrefs(['hudPlaces'])).toBe(0);
 });

@@ -26,7 +26,7 @@ export function applyOverhaul(name: OverhaulName): () => void {
   wear(OVERHAULS[name]);
   return () => {
     wear(before);
-    if (Object.keys(windowLooks).length) setPref('windowLooks', windowLooks);
+    setPref('windowLooks', windowLooks);
   };
 }
 

@@ -109,7 +109,7 @@ export function resetPrefs(keys: readonly (keyof UiPrefs)[]): void {
 }
 
 export const changedPrefs = (keys: readonly (keyof UiPrefs)[]): number =>
-  keys.filter((key) => getPref(key) !== PREFS[key].initial).length;
+  keys.filter((key) => JSON.stringify(getPref(key)) !== JSON.stringify(PREFS[key].initial)).length;
 
 export const onPrefChanged = (changed: () => void): (() => void) => store.changed.on(changed);
 

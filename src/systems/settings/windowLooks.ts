@@ -1,6 +1,6 @@
 /** Looks of single windows that override the general look. */
 
-import { getPref, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
+import { getPref, setPref, type UiPrefs } from './uiPrefs';
 
 type Look = UiPrefs['skin'];
 export const LOOKS: readonly Look[] = ['enhanced', 'classic'];
@@ -16,7 +16,5 @@ export const lookOf = (window: LookWindow): Look => {
 
 export function setLook(window: LookWindow, look: Look): void {
   const { [window]: _, ...others } = getPref('windowLooks');
-  const looks = look === getPref('skin') ? others : { ...others, [window]: look };
-  if (Object.keys(looks).length > 0) setPref('windowLooks', looks);
-  else resetPrefs(['windowLooks']);
+  setPref('windowLooks', look === getPref('skin') ? others : { ...others, [window]: look });
 }
