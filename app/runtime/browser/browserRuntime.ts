@@ -223,8 +223,9 @@ export class BrowserRuntime implements DesktopRuntime {
     message: string,
     known: string | null = null,
   ): Promise<string | null> {
+    const home = os.homedir();
     const places = [
-      { name: 'Home', path: os.homedir() },
+      { name: 'Home', path: home },
       ...(['downloads', 'desktop', 'documents'] as const).map((name) => {
         const folder = this.place(name);
         return { name: path.basename(folder), path: folder };
@@ -233,7 +234,7 @@ export class BrowserRuntime implements DesktopRuntime {
       ...(known === null ? [] : [{ name: path.basename(known), path: known }]),
     ];
     return this.over(parent, (overlay) =>
-      overlay.pickFolder({ title, message, places, words: PICKER_WORDS }),
+      overlay.pickFolder({ title, message, home, places, words: PICKER_WORDS }),
     );
   }
 

@@ -16,6 +16,10 @@ test('a link that cannot be followed does not hide the folders beside it', () =>
   rmSync(home, { recursive: true });
 });
 
-test('a path that was copied in Windows is found without its quotes', () => {
-  expect(typedPath(' "D:\\Old games\\KELTH2" ')).toBe('D:\\Old games\\KELTH2');
+test.each([
+  ['copied in Windows', ' "D:\\Old games\\KELTH2" ', 'D:\\Old games\\KELTH2'],
+  ['from a guide for Linux', '~/.steam/steam', '/home/ada/.steam/steam'],
+  ['with a name that begins with ~', '~old/KELTH2', '~old/KELTH2'],
+])('a path %s is found', (_, text, found) => {
+  expect(typedPath(text, '/home/ada')).toBe(found);
 });

@@ -7,6 +7,8 @@ import { make } from './make';
 export interface FolderPickerOptions {
   readonly title: string;
   readonly message: string;
+  /** The player's own folder. */
+  readonly home: string;
   readonly places: readonly Folder[];
   readonly words: Readonly<
     Record<'up' | 'choose' | 'cancel' | 'none' | 'folder' | 'folders' | 'places', string>
@@ -16,9 +18,10 @@ export interface FolderPickerOptions {
 /** Requests the subfolders of a folder from the shell. */
 export type ListFolder = (folder: string) => Promise<FolderListing>;
 
-/** The path in a text that was typed or pasted. Windows copies paths with quotes around them. */
-export function typedPath(text: string): string {
-  return text.trim().replace(/^"(.*)"$/, '$1');
+/** The path in a text that was typed or pasted. Windows copies paths with quotes around them; guides for Linux write `~`. */
+export function typedPath(text: string, home: string): string {
+  const path = text.trim().replace(/^"(.*)"$/, '$1');
+  return path.replace(/^~(?=$|\/)/, () => home);
 }
 
 export function pickFolder(options: FolderPickerOptions, list: ListFolder): Promise<string | null> {
@@ -41,9 +44,9 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       'aria-label': options.words.folder,
       spellcheck: 'false',
     });
+    const typed = () => typedPath(path.value, options.home);
     path.addEventListener('keydown', (event) => {
-      const typed = typedPath(path.value);
-      if (event.key === 'Enter' && typed !== '') void show(typed);
+      if (event.key === 'Enter' && typed() !== '') void show(typed());
       // The arrow keys move the text cursor, not the focus.
       if (event.key !== 'Escape') event.stopPropagation();
     });
@@ -63,10 +66,10 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
     const up = button(options.words.up, { class: 'small' }, () => {});
     // A path may also be typed or pasted, and not opened with Enter.
     const choose = button(options.words.choose, { class: 'primary' }, () =>
-      answer(path.value === open ? open : typedPath(path.value)),
+      answer(path.value === open ? open : typed()),
     );
     path.addEventListener('input', () => {
-      choose.disabled = typedPath(path.value) === '';
+      choose.disabled = typed() === '';
     });
 
     async function show(folder: string): Promise<void> {
