@@ -8,6 +8,7 @@ import idol from '../../../data/quests/classic/C0B3XY09.txt?raw';
 import note from '../../../data/quests/classic/K0C00Y00.txt?raw';
 import ransom from '../../../data/quests/classic/K0C00Y07.txt?raw';
 import partner from '../../../data/quests/classic/K0C00Y09.txt?raw';
+import captive from '../../../data/quests/classic/K0C01Y00.txt?raw';
 import debts from '../../../data/quests/classic/K0C30Y03.txt?raw';
 import monster from '../../../data/quests/classic/M0B00Y00.txt?raw';
 import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
@@ -830,6 +831,12 @@ it('a daughter who was brought to safety lives in the house where the player lef
 it.each([
   { who: 'a lover who was ransomed', script: ransom, greeting: 1008, deeds: [click('_kidnapper'), yes] },
   { who: 'a child who was brought home', script: whistler, greeting: 1008, deeds: [go('_home'), go(null)] },
+  {
+    who: 'a captive who never came home',
+    script: captive,
+    greeting: 1008,
+    deeds: [go('_mondung'), click('_victim')],
+  },
   {
     who: 'somebody who got his letter',
     script: puppet,
