@@ -11,31 +11,16 @@ import {
   readFileSync,
   rmSync,
   type Stats,
-  statfsSync,
   statSync,
 } from 'node:fs';
 import path from 'node:path';
 import { makeFolder, writeAtomic } from '../lib/atomicFile';
 import { copyFolder } from './copies';
 import { APP_PACK, fail, type Manifest, type PackNames, RUNTIME_PACKS, sha256 } from './gameFormat';
-import { stageFiles } from './gameStaging';
+import { checkRoom, NoRoomError, stageFiles } from './gameStaging';
 import { fetchRange } from './packRange';
 import { type PackAssets, packAssetsOf } from './releaseFiles';
 import type { LatestRelease, Releases } from './releases';
-
-/** Left free, because the player's saves need room too. */
-const SPARE_BYTES = 50_000_000;
-
-/** The disk is full. */
-export class NoRoomError extends Error {
-  /** Bytes that must be free. */
-  readonly needed: number;
-
-  constructor(needed: number) {
-    super(`${needed} bytes of free space are needed`);
-    this.needed = needed;
-  }
-}
 
 /** A pack that belongs to the copy. */
 interface Part {
@@ -151,9 +136,7 @@ export async function stageCopy(copy: ReleaseCopy, options: CopyStagingOptions):
   });
 
   const toFetch = plans.flatMap(({ fetch }) => fetch);
-  const needed = toFetch.reduce((sum, { size }) => sum + size, SPARE_BYTES);
-  const { bavail, bsize } = statfsSync(root);
-  if (toFetch.length > 0 && bavail * bsize < needed) throw new NoRoomError(needed);
+  const needed = checkRoom(root, toFetch);
 
   const totals = plans.map(() => ({ transferred: 0, total: 0 }));
   totals.forEach((part, index) => {

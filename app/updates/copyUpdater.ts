@@ -9,8 +9,8 @@ import path from 'node:path';
 import { DOWNLOAD_STALL_MS, PLAY_SWITCH } from '../lib/launcherState';
 import type { ChildEvents, ChildTask, Facts, Updater, UpdaterCheck, UpdaterEvents } from '../runtime/runtime';
 import { type Copy, copyFolder, hasGivenUp, MAX_TRIES, newerCopies, readCopies, writeCopies } from './copies';
-import { NoRoomError } from './copyStaging';
 import type { FetchReport, FetchRequest } from './fetchCopy';
+import { NoRoomError } from './gameStaging';
 
 const PAUSE_MS = 1000;
 

@@ -3,10 +3,10 @@
  * checked.
  */
 
-import { readFileSync } from 'node:fs';
+import { readFileSync, statfsSync } from 'node:fs';
 import path from 'node:path';
 import { writeAtomic } from '../lib/atomicFile';
-import { decodeFile, type Manifest, type PackedFile, sha256 } from './gameFormat';
+import { decodeFile, type GameFile, type Manifest, type PackedFile, sha256 } from './gameFormat';
 import {
   type CarriedFile,
   checkRangeAnswer,
@@ -14,6 +14,28 @@ import {
   type RangeAnswer,
   type UpdatePlan,
 } from './gamePlan';
+
+/** Left free, because the player's saves need room too. */
+const SPARE_BYTES = 50_000_000;
+
+/** The disk is full. */
+export class NoRoomError extends Error {
+  /** Bytes that must be free. */
+  readonly needed: number;
+
+  constructor(needed: number) {
+    super(`${needed} bytes of free space are needed`);
+    this.needed = needed;
+  }
+}
+
+/** Returns the bytes that must be free for these files. Throws a `NoRoomError` if they are not. */
+export function checkRoom(folder: string, files: readonly GameFile[]): number {
+  const needed = files.reduce((sum, { size }) => sum + size, SPARE_BYTES);
+  const { bavail, bsize } = statfsSync(folder);
+  if (files.length > 0 && bavail * bsize < needed) throw new NoRoomError(needed);
+  return needed;
+}
 
 /** Parallel requests. */
 export const FETCH_CONCURRENCY = 4;

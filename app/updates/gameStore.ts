@@ -17,7 +17,7 @@ import {
   type Seed,
 } from './gameFormat';
 import { type Digests, planUpdate, type UpdatePlan } from './gamePlan';
-import { type StageOptions, stageFiles } from './gameStaging';
+import { checkRoom, type StageOptions, stageFiles } from './gameStaging';
 import { isNewerRelease } from './versions';
 
 /** The number of failed manifests that are stored. */
@@ -161,6 +161,7 @@ export class GameStore {
     try {
       // Deleted first: an old index would make incomplete files look valid.
       rmSync(this.folderOf(version), { recursive: true, force: true });
+      checkRoom(this.root, [...plan.carry, ...plan.fetch]);
       const folder = this.filesOf(version);
       const sourceOf = (file: UpdatePlan['carry'][number]) =>
         path.join(file.from.own ? this.filesOf(from) : this.dist, file.from.path);

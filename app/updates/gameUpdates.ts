@@ -7,6 +7,7 @@ import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
 import type { ShellParts } from '../main/shell';
 import { GAME_PACK, GameChannelError, type Manifest } from './gameFormat';
 import { routeFor } from './gamePlan';
+import { NoRoomError } from './gameStaging';
 import { type GameStore, loadSeed, openGameStore } from './gameStore';
 import type { Notices } from './notices';
 import { fetchRange } from './packRange';
@@ -26,8 +27,8 @@ export interface GameUpdatesOptions {
   readonly notes: Notices;
   /** The channel failed on a release; the installer has to do it. */
   readonly handOver: () => void;
-  /** The connection failed, not the release: it will be tried again. */
-  readonly connectionFailed: () => void;
+  /** It will be tried again. `needed`: bytes that must be free if the disk is full; 0 if the connection failed. */
+  readonly downloadFailed: (needed: number) => void;
   /** Milliseconds without data after which a download is aborted. */
   readonly stallMs?: number;
   /** Milliseconds before the next attempt. */
@@ -137,6 +138,7 @@ export class GameUpdates {
     const { releases, stallMs = DOWNLOAD_STALL_MS, pauseMs = PAUSE_MS } = this.options;
     let shown = -1;
     try {
+      launcher?.dispatch({ type: 'game-available', version, total: 0 });
       await store.stage(manifest, {
         fetchRange: (start, end, onBytes) => {
           const ask = (wishes: RequestInit) => releases.download(pack, wishes);
@@ -144,7 +146,6 @@ export class GameUpdates {
         },
         onProgress: ({ transferred, total }) => {
           const percent = total > 0 ? (100 * transferred) / total : 100;
-          if (shown < 0) launcher?.dispatch({ type: 'game-available', version, total });
           // Reports only whole percents, because each report redraws the launcher.
           if (Math.floor(percent) === shown) return;
           shown = Math.floor(percent);
@@ -180,7 +181,7 @@ export class GameUpdates {
 
   private failed(store: GameStore, manifest: string, version: string, error: unknown): void {
     if (this.excludeIfFaulty(store, manifest, version, error)) this.options.handOver();
-    else this.options.connectionFailed();
+    else this.options.downloadFailed(error instanceof NoRoomError ? error.needed : 0);
   }
 
   private exclude(store: GameStore, manifest: string): void {

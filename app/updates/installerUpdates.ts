@@ -7,7 +7,7 @@ import { DOWNLOAD_STALL_MS, type Transport } from '../lib/launcherState';
 import { goesAhead, installFailedAsk, notStartedAsk } from '../lib/shellDialogs';
 import type { ShellParts } from '../main/shell';
 import type { DownloadProgress, MessageBox, UpdaterCheck } from '../runtime/runtime';
-import { NoRoomError } from './copyStaging';
+import { NoRoomError } from './gameStaging';
 import type { Notices } from './notices';
 import { updateTransport } from './ownCopy';
 import type { Releases } from './releases';

@@ -2,6 +2,7 @@ import { generateKeyPairSync } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { gunzipSync, gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Release, ReleaseServer } from '../../tools/drive/releaseServer';
 import { packFiles, seedOf } from '../../tools/release/pack';
@@ -11,8 +12,8 @@ import type { Shell } from '../main/shell';
 import { startShell } from '../main/start';
 import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
 import type { MenuItem, Updater, UpdaterEvents } from '../runtime/runtime';
-import { NoRoomError } from './copyStaging';
 import { GAME_ENTRY, GAME_PACK } from './gameFormat';
+import { NoRoomError } from './gameStaging';
 import { DOWNLOAD_FILES } from './releaseFiles';
 
 const SHELL = 'a'.repeat(64);
@@ -420,6 +421,18 @@ test('if the disk is too full for an update, the launcher says how much room it 
   updater.end?.reject(new NoRoomError(180_000_000));
   await soon(() => expect(view().detail).toContain('180 MB must be free'));
   expect(view().play.enabled).toBe(true);
+});
+
+test('a game version that does not fit on the disk is not downloaded, and the launcher says why', async () => {
+  const whole = releaseOf('0.4.0');
+  const manifest = JSON.parse(gunzipSync(whole.files.get(GAME_PACK.manifest)!).toString());
+  for (const file of manifest.files) Object.assign(file, { encoding: 'br', size: 1e15 });
+  const files = new Map(whole.files).set(GAME_PACK.manifest, gzipSync(JSON.stringify(manifest)));
+  server.releases = [{ ...whole, files }];
+  const { view } = await start();
+  await soon(() => expect(view().detail).toContain('MB must be free'));
+  expect(view().play.enabled).toBe(true);
+  expect(server.requests.filter((asked) => asked.endsWith(GAME_PACK.pack))).toEqual([]);
 });
 
 test('an install requested in the game happens once, and only for the version that was shown', async () => {

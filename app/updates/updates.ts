@@ -55,13 +55,13 @@ class ShellUpdates implements Updates {
     this.notes = new Notices(shell, menuChanged);
     this.installer = new InstallerUpdates(shell, this.releases, this.notes);
     const handOver = () => this.gameFailed();
-    const connectionFailed = () => shell.launcher?.dispatch({ type: 'download-failed' });
+    const downloadFailed = (needed: number) => shell.launcher?.dispatch({ type: 'download-failed', needed });
     this.game = new GameUpdates(shell, {
       ...patience,
       releases: this.releases,
       notes: this.notes,
       handOver,
-      connectionFailed,
+      downloadFailed,
     });
   }
 
