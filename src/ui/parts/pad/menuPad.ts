@@ -75,6 +75,9 @@ function reachable(doc: Document, element: Element, rect: DOMRect, scroller: Scr
   );
 }
 
+/** Of a text's visible height, per step. */
+const SCROLL_FRACTION = 0.4;
+
 /** The height of a hidden control at the edge of its list. */
 const EDGE_PX = 2;
 
@@ -192,6 +195,11 @@ export function domDoorUi(
       control.dispatchEvent(new Event('input', { bubbles: true }));
       control.dispatchEvent(new Event('change', { bubbles: true }));
       return true;
+    },
+    scroll(control, direction) {
+      const { scrollTop, clientHeight } = control;
+      control.scrollTop += direction * clientHeight * SCROLL_FRACTION;
+      return control.scrollTop !== scrollTop;
     },
   };
 }

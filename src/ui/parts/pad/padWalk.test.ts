@@ -22,6 +22,11 @@ function page(...controls: ReturnType<typeof at>[]) {
     press: (control) => log.push(`press ${control}`),
     back: () => log.push('back'),
     step: (control) => control === 'slider',
+    scroll: (control, direction) => {
+      const scrolls = control === 'text' && direction === 1 && !log.includes('scroll');
+      if (scrolls) log.push('scroll');
+      return scrolls;
+    },
   };
   return { ui, log, controls };
 }
@@ -41,6 +46,14 @@ describe('gamepad navigation', () => {
     const state = createDoorState<string>();
     for (let now = 0; now <= 620; now += 10) padDoorFrame(pad([PAD.DOWN]), ui, state, now, true);
     expect(log).toEqual(['0', '1', '2', '3', '4']);
+  });
+
+  it('down scrolls a focused text to its end, then leaves it', () => {
+    const { ui, log } = page(at('text', 0, 0), at('below', 0, 20));
+    const state = createDoorState<string>();
+    for (const buttons of [[PAD.A], [PAD.DOWN], [], [PAD.DOWN]])
+      padDoorFrame(pad(buttons), ui, state, 0, true);
+    expect(log).toEqual(['text', 'scroll', 'below']);
   });
 
   it('after a redraw the focus moves to the control in the old place, not to one elsewhere', () => {

@@ -117,6 +117,8 @@ export interface DoorUi<Control> {
   back(): void;
   /** Returns true if the control, such as a list or slider, handled the step. */
   step(control: Control, direction: 1 | -1): boolean;
+  /** Scrolls a text, such as the launcher's patch notes. Returns false at its end, and for other controls. */
+  scroll(control: Control, direction: 1 | -1): boolean;
   cursorOut?(): boolean;
   pressAtCursor?(): void;
 }
@@ -220,7 +222,8 @@ function walk<Control>(ui: DoorUi<Control>, state: DoorState<Control>, direction
     return;
   }
   const sideways = direction === 'left' ? -1 : direction === 'right' ? 1 : undefined;
-  if (sideways && ui.step(from.control, sideways)) return;
+  if (sideways ? ui.step(from.control, sideways) : ui.scroll(from.control, direction === 'up' ? -1 : 1))
+    return;
   const others = candidates.filter((candidate) => candidate !== from);
   focus(ui, state, nextFocus(from.rect, others, direction));
 }
