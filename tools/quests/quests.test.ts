@@ -274,7 +274,7 @@ describe('the lost piece', () => {
   const meetScholar = (prepare: (engine: QuestEngine, quest: Quest) => void, answer: number) => {
     const game = new TestGame();
     const engine = new QuestEngine(completeHost(game), library);
-    const search = engine.startQuest('N0B00Y17')!;
+    const search = engine.startQuestImmediate(engine.setUp('N0B00Y17', QUESTOR)!);
     prepare(engine, search);
     game.place = insideOf(search.getPlace('_scholardung')!.siteDetails);
     engine.clickPerson(search.getPerson('_scholar')!.npc);
@@ -282,8 +282,8 @@ describe('the lost piece', () => {
     return { engine, search };
   };
 
-  it('the quest hint leads through the favour that the player has promised', () => {
-    const { engine, search } = meetScholar(() => {}, 0);
+  it('with the piece in the pack, the quest hint still leads through the favour that the player has promised', () => {
+    const { engine, search } = meetScholar((engine, quest) => engine.pickUp(quest.ref('_item')), 0);
     expect(nextStep(search)).toMatchObject({ deed: 'bring', symbol: '_contact' });
     engine.clickPerson(search.getPerson('_contact')!.npc);
     expect(nextStep(search)).toMatchObject({ deed: 'bring', symbol: '_scholar' });
