@@ -38,32 +38,37 @@ test('a boat that is rowed and saved at sea is there after a load, with the play
     );
     return JSON.parse(save).sections.boats as SavedBoats;
   };
-  const before = (await saved()).boats[0]!;
-  const rowed = await until(
+  const distance = (from: SavedBoats, to: SavedBoats) =>
+    Math.hypot(to.boats[0]!.x - from.boats[0]!.x, to.boats[0]!.z - from.boats[0]!.z);
+  const before = await saved();
+  await until(
     'a boat under way',
     async () => {
       await press(page, 'KeyW:2000');
-      const now = await saved();
-      return Math.hypot(now.boats[0]!.x - before.x, now.boats[0]!.z - before.z) > 3 ? now : undefined;
+      return distance(before, await saved()) > 3 || undefined;
     },
     60,
   );
-  expect(rowed.aboard).toMatchObject({ at: null });
+  // A boat that was saved under way glides on after loading.
+  const rested = await until(
+    'a boat at rest',
+    async () => {
+      const was = await saved();
+      await pause(2000);
+      const now = await saved();
+      return distance(was, now) < 0.2 ? now : undefined;
+    },
+    60,
+  );
+  expect(rested.aboard).toMatchObject({ at: null });
 
+  await press(page, 'KeyW:3000');
   await press(page, 'F11');
   await pause(1000);
   await app.loaded(window, 120);
   await pause(3000);
-  // Until the save is loaded, the boat drifts on from where it was rowed.
-  const again = await until(
-    'the boat where she was saved',
-    async () => {
-      const now = await saved();
-      const [was, is] = [rowed.boats[0]!, now.boats[0]!];
-      return Math.hypot(is.x - was.x, is.z - was.z) < 1 ? now : undefined;
-    },
-    60,
-  );
+  const again = await saved();
+  expect(distance(rested, again)).toBeLessThan(1);
   expect(again.aboard).toMatchObject({ at: null });
   expect(app.errors).toEqual([]);
 }, 300_000);
