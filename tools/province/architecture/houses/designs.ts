@@ -41,7 +41,7 @@ type HomePlan = (store: ModelStore, name: string, who: readonly Person[]) => Sce
 
 /**
  * Plans take turns along a street. The first one must stay the first: saves refer to the household as it is numbered
- * there.
+ * there. Every second house is mirrored, so an even number of plans would show each of them only one way round.
  */
 const COTTAGES = [cottage, joinersCottage, cellarCottage, herdersCottage, herbalistsCottage] as const;
 const TOWN_HOUSES = [townHouse, weaversHouse, lodgings, familyHall, scholarsHouse] as const;
