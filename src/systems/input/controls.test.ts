@@ -117,7 +117,7 @@ describe('names of keys', () => {
       { action: 'rest', primary: true } as const,
     ];
     expect(replacePromptRows('crouch', 'PageUp', others)).toEqual([
-      'Page Up is used by Run and Jump (secondary) and Rest.',
+      'Page Up is used by Run, Jump (secondary), and Rest.',
       'Give it to Crouch instead?',
     ]);
   });

@@ -6,7 +6,7 @@ import { splitCombo } from './bindings';
 import { keyWith, labelOf } from './keyLabels';
 import { padInUse } from './padInUse';
 
-export const MAX_BUTTON_TEXT = 14;
+const MAX_BUTTON_TEXT = 14;
 
 /** What is printed on keys and buttons in every country. Other names are texts. */
 const PRINTED: Readonly<Record<KeyCode, string>> = {
@@ -58,11 +58,9 @@ const NUMPAD_SIGNS: Readonly<Record<string, string>> = {
 const wordFor = (name: string): string | undefined =>
   hasText(`keys.name.${name}`) ? t(`keys.name.${name}`) : undefined;
 
-export const splitCamel = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1 $2');
-
-/** Splits a generated name into words, and shortens it to a button's width unless `long`. */
-function finish(name: string, long: boolean): string {
-  const words = splitCamel(name);
+/** The browser's name of a key, such as "Media Play". Shortened to a button's width unless `long`. */
+function browserName(code: KeyCode, long: boolean): string {
+  const words = code.replace(/^(Digit|Key)(?=.$)/, '').replace(/([a-z])([A-Z])/g, '$1 $2');
   return long || words.length <= MAX_BUTTON_TEXT ? words : `${words.slice(0, MAX_BUTTON_TEXT - 1)}…`;
 }
 
@@ -81,7 +79,7 @@ export function buttonText(code: KeyCode | null, long = false): string {
   if (name) return name;
   const numpad = /^Numpad(.+)$/.exec(code)?.[1];
   if (numpad) return t('keys.name.numpad', { key: NUMPAD_SIGNS[numpad] ?? wordFor(numpad) ?? numpad });
-  return finish(code.replace(/^(Digit|Key)(?=.$)/, ''), long);
+  return browserName(code, long);
 }
 
 export const MODIFIERS = {
@@ -179,9 +177,8 @@ export function takenKeyRows(
   const names = holders.map(({ action, primary }) =>
     primary ? actionName(action) : t('keys.taken.secondary', { name: actionName(action) }),
   );
-  const all = [...names, ...features].reduce((first, second) => t('keys.taken.and', { first, second }));
   return [
-    t('keys.taken.by', { key: buttonText(code, true), holders: all }),
+    t('keys.taken.by', { key: buttonText(code, true), holders: [...names, ...features] }),
     t('keys.taken.give', { name: wantedBy }),
   ];
 }
