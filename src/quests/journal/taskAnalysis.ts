@@ -3,8 +3,9 @@
 import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { Evaluation } from '../statements/operands';
 
+/** What a task does, with the tasks that it starts. */
 interface TaskSummary {
-  /** Names of the task's statements. */
+  /** Names of the statements. */
   readonly types: ReadonlySet<string>;
   /** It lowers the player's reputation. */
   readonly lowers: boolean;
@@ -26,25 +27,24 @@ const HARMLESS = new Set([
   'HaveItem',
 ]);
 const STARTERS = ['StartTask', 'SetVar'];
+const REPUTES = ['ChangeRepute', 'LegalRepute'];
 
-/** The task's own statements, and those of tasks that it starts unconditionally. */
+/** The task, and those that it starts unconditionally. */
+function withStarted(quest: Quest, symbol: string, found = new Set<QuestTask>()): ReadonlySet<QuestTask> {
+  const task = quest.getTask(symbol);
+  if (!task || found.has(task)) return found;
+  found.add(task);
+  for (const { typeName, fields } of task.work)
+    if (STARTERS.includes(typeName)) withStarted(quest, String(fields['task']), found);
+  return found;
+}
+
 function taskSummary(quest: Quest, symbol: string): TaskSummary {
-  const types = new Set<string>();
-  let lowers = false;
-  const seen = new Set<string>();
-  const follow = (name: string) => {
-    const task = quest.getTask(name);
-    if (!task || seen.has(name)) return;
-    seen.add(name);
-    for (const { typeName, fields } of task.work) {
-      types.add(typeName);
-      if ((typeName === 'ChangeRepute' || typeName === 'LegalRepute') && Number(fields['amount']) < 0) {
-        lowers = true;
-      }
-      if (STARTERS.includes(typeName)) follow(String(fields['task']));
-    }
-  };
-  follow(symbol);
+  const lines = [...withStarted(quest, symbol)].flatMap(({ work }) => work);
+  const types = new Set(lines.map(({ typeName }) => typeName));
+  const lowers = lines.some(
+    ({ typeName, fields }) => REPUTES.includes(typeName) && Number(fields['amount']) < 0,
+  );
   return { types, lowers, settles: types.has('EndQuest') };
 }
 
@@ -94,12 +94,9 @@ export function onlyReportIsLeft(quest: Quest): boolean {
   const isMet = ({ op, task }: Evaluation) =>
     op.endsWith('not') ? !quest.isSet(task) : quest.isSet(task) || waitsFor(task, 'ClickedNpc');
   const isKill = ({ task }: Evaluation) => quest.isSet(task) && waitsFor(task, 'KilledFoe');
-  const starts = ({ work }: QuestTask) =>
-    work.filter(({ typeName }) => typeName === 'StartTask').map(({ fields }) => String(fields['task']));
-  const isPaid = (task: QuestTask | undefined) => task !== undefined && isRewarding(task);
   return [...quest.tasks.values()].some(
     (reward) =>
-      (isPaid(reward) || starts(reward).some((symbol) => isPaid(quest.getTask(symbol)))) &&
+      [...withStarted(quest, reward.symbol)].some(isRewarding) &&
       linesOf(reward).some(
         (terms) => terms.every(isMet) && (terms.some(isKill) || isDoneForGiver(quest, terms)),
       ),
