@@ -70,7 +70,7 @@ export class SharedSea {
         if (by) ships.guns.fire(by, side, { yaw, range }, shot, SHOWN_ACCURACY, spares);
       }),
       client.on('shipLost', (from, lost) => this.#loseShip(from, lost)),
-      ships.beaten.on(({ uid }, sunk, won) => void client.send('shipLost', { uid, sunk, won })),
+      ships.beaten.on(({ uid }, how) => void client.send('shipLost', { uid, ...how })),
       ships.guns.broadsides.on((by, side, { yaw, range }, shot) => {
         // Not those that others have fired.
         if (fleet.boats.includes(by) || ships.shipOf(by))

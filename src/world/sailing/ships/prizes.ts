@@ -134,7 +134,7 @@ export class Prizes {
     this.comeBack(ship.boat, own);
     own.crew -= needed;
     this.ships.release(ship);
-    this.ships.beaten.emit(boat, false, true);
+    this.ships.beaten.emit(boat, { sunk: false, won: true });
     this.fleet.removeStranger(boat);
     this.fleet.adopt(boat);
     this.fleet.sendOn(boat, port.pixel);

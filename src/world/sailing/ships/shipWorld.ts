@@ -121,8 +121,8 @@ export class ShipWorld {
   /** Ships nearby that other players' games sail, and whether a boat is another player's. */
   shipsOfOthers: () => Iterable<string> = () => [];
   isFriends: (boat: Boat) => boolean = () => false;
-  /** A ship was sunk or taken, and whether the player or a friend did it. */
-  readonly beaten = new Emitter<[boat: Boat, sunk: boolean, won: boolean]>();
+  /** A ship was sunk or taken. `won`: by the player or a friend. */
+  readonly beaten = new Emitter<[boat: Boat, how: { readonly sunk: boolean; readonly won: boolean }]>();
   /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
   #untilTry = FIRST_SPAWN_S;
@@ -564,9 +564,9 @@ export class ShipWorld {
     hudText(t('sea.ship.sinks', { name: record.name }));
     this.desk.failEscort(record.name);
     const isOwn = lastHitBy !== null && this.fleet.boats.includes(lastHitBy);
-    const isWon = isOwn || (lastHitBy !== null && this.isFriends(lastHitBy));
-    this.beaten.emit(boat, true, isWon);
-    if (isWon && !isOwn) this.desk.recordFriendsVictory(record.name);
+    const isFriends = lastHitBy !== null && this.isFriends(lastHitBy);
+    this.beaten.emit(boat, { sunk: true, won: isOwn || isFriends });
+    if (isFriends) this.desk.recordFriendsVictory(record.name);
     if (!isOwn) return;
     if (flag) this.desk.recordHarm(flag, 'sunk');
     this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
