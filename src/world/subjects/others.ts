@@ -20,7 +20,7 @@ export interface Pledge {
 }
 
 /** Whether party members come along. */
-export type Departure = 'alone' | 'together' | null;
+export type Departure = 'alone' | 'together';
 
 export interface Others {
   /** The players' commissions of a region. Null if its townspeople do the work. */
@@ -38,7 +38,7 @@ export interface Others {
   /** Name of a friend who is near enough to help the fallen player up. Null if there is none. */
   helperNear(): string | null;
   /** Waits until the party is ready for a journey. Null if the player stays. */
-  setsOut(to: MapPlace, aboard: boolean): Promise<Departure>;
+  setsOut(to: MapPlace, aboard: boolean): Promise<Departure | null>;
   /**
    * The player's spell has no foe as its target: true if another player was hit. `pays` takes the cost and
    * returns whether the spell could be cast.

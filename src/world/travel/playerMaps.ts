@@ -33,6 +33,7 @@ import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
 import { type Destination, journeyEnd } from '../landings';
+import type { Departure } from '../subjects/others';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -333,7 +334,7 @@ export class PlayerMaps {
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
     if (!this.#canReach(to.pixel) || !this.mayTravel()) return;
     const departure = await this.world.others.setsOut(to, plan.aboard);
-    if (departure) await this.#travel(to, plan, departure === 'together');
+    if (departure) await this.#travel(to, plan, departure);
   }
 
   #isLand({ x, y }: MapPixel): boolean {
@@ -355,7 +356,7 @@ export class PlayerMaps {
 
   /** Travels to a place that a party member has chosen, or to a member's side. */
   travelTo(to: MapPlace, destination?: Destination): Promise<void> {
-    return this.#travel(to, planFromHere(this.world, to.pixel), true, destination);
+    return this.#travel(to, planFromHere(this.world, to.pixel), 'together', destination);
   }
 
   /** Shows a message if not. */
@@ -371,7 +372,7 @@ export class PlayerMaps {
   async #travel(
     { name, pixel }: MapPlace,
     plan: JourneyPlan,
-    isWithParty: boolean,
+    departure: Departure,
     destination?: Destination,
   ): Promise<void> {
     const { world, life } = this;
@@ -393,7 +394,7 @@ export class PlayerMaps {
       return;
     }
     // Each game has its own pirates: one friend would fight alone while the others arrive.
-    if (aboard && !isWithParty && (await world.sea.waylaid(pixel))) return;
+    if (aboard && departure === 'alone' && (await world.sea.waylaid(pixel))) return;
     const landing = journeyEnd(world, pixel, aboard);
     const isDangerous = world.journeys.keepAwayM.first(pixel) !== null;
     const aside = isDangerous ? null : (destination ?? this.#deckAt(pixel));

@@ -93,7 +93,7 @@ export class Journeys {
   // --- The leader
 
   /** Asks the members nearby. Resolves when it is time to set out. */
-  async call(to: MapPlace, aboard: boolean): Promise<Departure> {
+  async call(to: MapPlace, aboard: boolean): Promise<Departure | null> {
     const { party, mates, presence } = this;
     if (this.#called) {
       this.#tellOf(this.#called);
@@ -126,7 +126,7 @@ export class Journeys {
     return this.party.isMate(id) && pixel?.x === x && pixel.y === y;
   }
 
-  #gather(to: MapPlace, here: readonly string[]): Promise<Departure> {
+  #gather(to: MapPlace, here: readonly string[]): Promise<Departure | null> {
     const { party } = this;
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
@@ -172,7 +172,7 @@ export class Journeys {
   }
 
   /** The members cannot be reached: asks whether to go without them. */
-  async #askToGoAlone(): Promise<Departure> {
+  async #askToGoAlone(): Promise<Departure | null> {
     const buttons = [t('travel.go'), t('keys.cancel')];
     return (await messageBox(t('journey.unheard'), { buttons })) === 0 ? 'alone' : null;
   }
