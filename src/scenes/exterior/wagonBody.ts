@@ -86,9 +86,9 @@ export class WagonBody implements PositionHolder {
     this.#ground.slope[1] = cos * rise - sin * tilt;
     for (let part = 0; part < BULK.at.length; part++) {
       const { feet } = this.bulk[part]!;
-      feet[0] = x + Math.sin(this.yaw) * BULK.at[part]!;
+      feet[0] = x + sin * BULK.at[part]!;
       feet[1] = this.position[1];
-      feet[2] = z + Math.cos(this.yaw) * BULK.at[part]!;
+      feet[2] = z + cos * BULK.at[part]!;
     }
   }
 

@@ -89,12 +89,12 @@ export class RoadRemains {
     if (!piles || indices.length === 0 || !Number.isFinite(y + beside) || (water !== null && water > y))
       return;
     void stage.art.prepareModels([WAGON_MODELS.wagon]);
-    const corners = [-GROUND_RADIUS, GROUND_RADIUS].flatMap((east) =>
-      [-GROUND_RADIUS, GROUND_RADIUS].map((north) => world.groundHeight(x + east, z + north)),
-    );
-    const [a, b, c, d] = corners as [number, number, number, number];
-    const slope = [(c + d - a - b) / (4 * GROUND_RADIUS), (b + d - a - c) / (4 * GROUND_RADIUS)] as const;
-    const at: MutableVec3 = [x, Math.min(y, ...corners) - lowestOf(positions), z];
+    const corner = (east: 1 | -1, north: 1 | -1) =>
+      world.groundHeight(x + east * GROUND_RADIUS, z + north * GROUND_RADIUS);
+    const [sw, se, nw, ne] = [corner(-1, -1), corner(1, -1), corner(-1, 1), corner(1, 1)];
+    const span = 4 * GROUND_RADIUS;
+    const slope = [(se + ne - sw - nw) / span, (nw + ne - sw - se) / span] as const;
+    const at: MutableVec3 = [x, Math.min(y, sw, se, nw, ne) - lowestOf(positions), z];
     const items = rollLoot('heap', findFor(world.player), lwRng('load', remains.key));
     const pile = piles.seedPile(items, [x + LOAD_DISTANCE, beside, z], {
       key: `${SOLID}:${remains.key}`,

@@ -422,6 +422,7 @@ export class Riding implements Buyer {
     this.#team.hide();
   }
 
+  /** A place for the wagon. Indoors it is only beside the door, until the player comes out. */
   besideWithWagon(): readonly [x: number, z: number, yaw: number] {
     const { controller, control } = this.world;
     this.#lacksPlace = controller.inner !== null;
