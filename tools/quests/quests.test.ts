@@ -365,6 +365,24 @@ it.each([
   expect(heresy.getItem(letter)?.at).toBeNull();
 });
 
+it.each([
+  ['A0C10Y02', ['_child'], 1021],
+  ['N0B21Y14', ['_oracle'], 1025],
+  ['N0B21Y14', ['_noble', '_love'], 1026],
+])('%s: companions who leave at the deadline say goodbye: %s', (key, people, goodbye) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const errand = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
+  for (const symbol of people) {
+    const person = errand.getPerson(symbol)!;
+    game.place = insideOf(errand.getPlace(person.at!)!.siteDetails);
+    engine.clickPerson(person.npc);
+  }
+  game.minutes += 100 * MINUTES_PER_DAY;
+  engine.passTime();
+  expect([...errand.pages.keys()].at(-1)).toBe(goodbye);
+});
+
 it('an heir knows from the first day how the main story goes on', () => {
   const game = new TestGame();
   game.level = 1;
