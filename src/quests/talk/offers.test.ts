@@ -67,6 +67,11 @@ const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
   .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
 /** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
+/** The giver pays only a player who has not found the book. Others may keep it. */
+const FIND = PARTS.replace('\nPerson', '\nItem _book_ book\nPerson').replace(
+  '\n_done_',
+  '\n_found_ task:\n\ttoting _book_ and _giver_ clicked\n\tgive pc _book_\n\tend quest\n\n_done_',
+);
 /** Goes on after the reward, until its clock has run out. */
 const SLOW = ERRAND.replace('killed 1 _orc_', 'clicked npc _giver_')
   .replace('\tend quest\n', '\n_late_ task:\n\tend quest\n')
@@ -111,6 +116,7 @@ function begin(rows = LIST) {
       TAME: VERMIN,
       TAME2: VERMIN,
       PARTS,
+      FIND,
       PARCEL,
       HAUNT,
       SLOW,
@@ -313,6 +319,7 @@ it('shows reward, destination and danger before the player accepts', () => {
   expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
   expect(offer(6)).toMatch(/Danger: there may be a fight$/);
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
+  expect(offer(6, 'FIND')).toMatch(/^A thing in place of gold · /);
   // The destination is a place where something waits, not one that is named as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
   expect(offer(6, 'HAUNT')).toMatch(/to Place 2 of kind/);

@@ -37,7 +37,8 @@ function rewardOf(quest: Quest): string {
       typeName === 'GivePc' ? (quest.getItem(String(fields['item'])) ?? []) : [],
     ),
   );
-  const gold = Math.max(0, ...given.map((item) => item.gold ?? 0)) || paidInParts(quest) || promised(quest);
+  const paid = given.length > 0 ? Math.max(...given.map((item) => item.gold ?? 0)) : paidInParts(quest);
+  const gold = paid || promised(quest);
   if (gold > 0) return t('quest.terms.gold', { n: gold });
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
