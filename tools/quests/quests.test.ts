@@ -365,6 +365,23 @@ it.each([
   expect(heresy.getItem(letter)?.at).toBeNull();
 });
 
+it('the hint leads to the captive for whom the offer promises gold, unless the player fetches the Oracle', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const prophecy = engine.startQuestImmediate(engine.setUp('N0B21Y14', QUESTOR)!);
+  for (const letter of ['_oracleNote', '_oracleMsg']) engine.use(prophecy.ref(letter));
+  const speakTo = (symbol: string) => {
+    const person = prophecy.getPerson(symbol)!;
+    game.place = insideOf(prophecy.getPlace(person.at!)!.siteDetails);
+    engine.clickPerson(person.npc);
+  };
+  speakTo('_acolyte');
+  speakTo('_noble');
+  expect(nextStep(prophecy)).toMatchObject({ deed: 'speak', symbol: '_love' });
+  speakTo('_oracle');
+  expect(nextStep(prophecy)).toMatchObject({ deed: 'speak', symbol: '_noble' });
+});
+
 it.each([
   ['A0C10Y02', ['_child'], 1021],
   ['N0B21Y14', ['_oracle'], 1025],
