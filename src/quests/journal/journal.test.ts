@@ -313,6 +313,17 @@ describe('what people say', () => {
     expect([topics(), rumours()]).toEqual([[], new Set(['1007'])]);
   });
 
+  it('people who accompany the player are neither a topic nor a rumour', () => {
+    const logic = 'create npc _ann_\n\n_met_ task:\nclicked npc _ann_\nadd _ann_ face\n';
+    const people = 'Person _ann_ group Resident1 local anyInfo 1020 rumors 1021\n';
+    const { engine, click } = start(logic, { people });
+    const rumours = () =>
+      new Set(Array.from({ length: 20 }, () => questRumour(engine, 'Vidadadi')?.lines[0]?.text));
+    expect([questTopics(engine).length, rumours()]).toEqual([1, new Set(['1005', '1021'])]);
+    click('_ann');
+    expect([questTopics(engine).length, rumours()]).toEqual([0, new Set(['1005'])]);
+  });
+
   it('nobody tells the way to a person in a hiding place that the player has to find', () => {
     const { engine, quest } = start('dialog link for location _house_\nplace npc _friend_ at _house_\n');
     quest.known.add('_friend');

@@ -17,6 +17,10 @@ export interface QuestTopic {
   readonly name: string;
 }
 
+/** The texts say where a person is, or miss them. They do not fit the dead or the player's companions. */
+const isSpokenOf = (quest: Quest, symbol: string): boolean =>
+  !isGone(quest, symbol) && !quest.getPerson(symbol)?.companion;
+
 /** Items, people and places that the player can ask about. Hidden ones must have been mentioned first. */
 export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   const topics: QuestTopic[] = [];
@@ -24,8 +28,7 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
     for (const { symbol, anyInfo } of quest.definition.resources) {
       const resource = quest.resources.get(symbol);
       if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
-      // The texts speak of the living: where they are, what they do in the evening.
-      if (isGone(quest, symbol)) continue;
+      if (!isSpokenOf(quest, symbol)) continue;
       if (resource?.kind === 'Person') {
         topics.push({ uid: quest.uid, symbol, kind: 'Person', name: resource.name });
       } else if (resource?.kind === 'Item') {
@@ -84,7 +87,7 @@ function rumourMessages(quest: Quest): readonly number[] {
   const told = isSettled(quest) || onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
   const news = quest.rumours.size > 0 ? quest.rumours : [told];
   const own = quest.definition.resources.flatMap(({ symbol, rumors }) =>
-    isGone(quest, symbol) ? [] : rumors,
+    isSpokenOf(quest, symbol) ? rumors : [],
   );
   return [...news, ...own].filter((message) => quest.hasText(message));
 }
