@@ -65,6 +65,10 @@ _done_ task:
 const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
   .replace('\nPlace _far_', '\nPerson _priest_ group Cleric remote\nPlace _far_')
   .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
+/** A theft in this town. The far house is only for players who are caught. */
+const THEFT = ERRAND.replace('Well?', 'In _near_.')
+  .replace('\nPlace _far_', '\nItem _loot_ book\nPlace _near_ local house1\nPlace _far_')
+  .replace('\n\tplace foe', '\n\tplace item _loot_ at _near_\n\tplace foe');
 /** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 /** The giver pays only a player who has not found the book. Others may keep it. */
@@ -119,6 +123,7 @@ function begin(rows = LIST) {
       FIND,
       PARCEL,
       HAUNT,
+      THEFT,
       SLOW,
       NEAR,
       NEAR2: NEAR,
@@ -323,6 +328,7 @@ it('shows reward, destination and danger before the player accepts', () => {
   // The destination is a place where something waits, not one that is named as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
   expect(offer(6, 'HAUNT')).toMatch(/to Place 2 of kind/);
+  expect(offer(6, 'THEFT')).toMatch(/ · Here in town · /);
   expect(offer(1, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 .+ · No danger/);
 });
 

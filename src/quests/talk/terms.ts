@@ -2,7 +2,7 @@
 
 import { foeRow, NEEDED_METALS } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
-import { namedIn, sitesAhead } from '../machine/journey';
+import { beginningOf, namedIn, sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
@@ -53,7 +53,12 @@ function namedByGiver(quest: Quest): ReadonlySet<string> {
 /** The farthest destination. */
 function placeOf(quest: Quest): string {
   const farthest = (sites: readonly QuestSite[]) => sites.toSorted((a, b) => b.daysAway - a.daysAway)[0];
-  const far = farthest(sitesAhead(quest, namedByGiver(quest))) ?? farthest(sitesAhead(quest));
+  const named = namedByGiver(quest);
+  // After a theft in this town, the player travels only if something goes wrong.
+  const isTheft = [...namedIn(beginningOf(quest), ['PlaceItem'], 'place')].some((at) =>
+    named.has(String(at)),
+  );
+  const far = farthest(sitesAhead(quest, named)) ?? (isTheft ? undefined : farthest(sitesAhead(quest)));
   if (!far) return t('quest.terms.here');
   return t('quest.terms.far', { town: townNameOf(far), days: Math.ceil(far.daysAway) });
 }
