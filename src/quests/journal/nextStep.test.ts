@@ -284,6 +284,24 @@ end quest
     expect(card(play)).toMatch(/^Take the Hundred Wells to \w+ \w+, House \d$/);
   });
 
+  it('does not send players to ask for a house in which they have met the foe', () => {
+    const play = start(
+      `rumor mill 1099
+dialog link for location _house_
+place foe _beast_ at _house_
+
+_done_ task:
+killed 1 _beast_
+
+${RETURN}`,
+      { says: 'There is something in _house_.' },
+    );
+    expect(card(play)).toBe('Ask people about it');
+    play.go('_house');
+    play.go(null);
+    expect(card(play)).toMatch(/^Go to House \d$/);
+  });
+
   it.each([
     [
       'suggests a person who may know more before asking people at random',

@@ -13,7 +13,7 @@ import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
 import { runTasks } from './update';
-import { isFromHome, waitAt } from './whereabouts';
+import { isFromHome, learnPlaces, waitAt } from './whereabouts';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MAX_RUN_OUTS = 50;
@@ -441,6 +441,7 @@ export class QuestEngine implements QuestCommons {
   update(quest: Quest, events: readonly QuestEvent[]): void {
     if (quest.questComplete) return;
     this.advance(quest, events);
+    learnPlaces(quest);
     const isOver = quest.ending && quest.questions.length === 0;
     if (trackChanges(quest)) {
       const news = isOver ? newsOf(quest) : null;

@@ -68,6 +68,15 @@ export function waitAt(quest: Quest, { at, waiting }: FoeResource): QuestSite | 
   return ((waiting ?? 0) > 0 && at !== null && quest.getPlace(at)?.siteDetails) || null;
 }
 
+/** A player who has found foes in a building does not have to ask for it any more. */
+export function learnPlaces(quest: Quest): void {
+  for (const foe of quest.resources.values()) {
+    if (foe.kind !== 'Foe' || foe.at === null) continue;
+    const site = waitAt(quest, foe);
+    if (site?.siteType === 'Building' && isAtSite(quest.commons.here, site)) quest.known.add(foe.at);
+  }
+}
+
 /**
  * Whether quests have moved a person away from home. If one quest only hides them while another waits for a talk with
  * them, they stay; otherwise an unrelated quest could block the other.
