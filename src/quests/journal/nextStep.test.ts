@@ -284,6 +284,38 @@ end quest
     expect(card(play)).toMatch(/^Take the Hundred Wells to \w+ \w+, House \d$/);
   });
 
+  it.each([
+    ['is there', 'place foe _beast_ at _house_', '', /^Be at House \d when the time comes$/],
+    ['comes when the player is there', 'pc at _house_ set _come_', '_come_', /^Go to House \d$/],
+  ])('leads to the known house where a foe %s in the evening, not to people', (_, evening, come, hint) => {
+    const play = start(
+      `rumor mill 1099
+dialog link for location _house_
+dialog link for location _cave_
+
+_day_ task:
+daily from 06:00 to 18:00
+${come ? 'pc at _cave_ set _surprise_' : 'place foe _beast_ at _cave_'}
+
+_evening_ task:
+daily from 18:01 to 23:00
+${evening}
+
+_surprise_ task:
+place foe _beast_ at _cave_
+
+${come ? '_come_ task:\nplace foe _beast_ at _house_\n' : ''}
+_done_ task:
+killed 1 _beast_
+
+${RETURN}`,
+      { says: RUMOUR },
+    );
+    expect(card(play)).toBe('Ask people about it');
+    play.quest.known.add('_house');
+    expect(card(play)).toMatch(hint);
+  });
+
   it('does not send players to ask for a house in which they have met the foe', () => {
     const play = start(
       `rumor mill 1099

@@ -470,6 +470,18 @@ class Search {
     return both(need, this.#place(String(place), 'await'));
   }
 
+  /** Another place that the player knows, where the foe will be at a later hour. */
+  #appointment(foe: string): Need | null {
+    const visits = [...this.quest.tasks.values()].flatMap((task) =>
+      this.quest.taskIsSet(task)
+        ? []
+        : task.work
+            .filter(({ typeName, fields }) => typeName === 'PlaceFoe' && fields['foe'] === foe)
+            .map(({ fields }) => this.#meeting(this.#task(task), fields['place'])),
+    );
+    return visits.find((need) => need?.steps.some(({ deed }) => deed === 'await')) ?? null;
+  }
+
   #nameOf(item: string): string {
     return thingName(this.quest.getItem(item)?.record.name ?? '');
   }
@@ -480,7 +492,7 @@ class Search {
    */
   #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
-    const ask = step('ask', symbol, null);
+    const ask = { ...step('ask', symbol, null), cost: ASKING_COST };
     // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
     const told = easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol));
@@ -603,6 +615,8 @@ class Search {
       const site = this.quest.getPlace(foe.at)?.siteDetails;
       if (site && isAtSite(this.quest.commons.here, site))
         return this.#against(foe, step('fight', symbol, site));
+      const later = this.quest.isHidden(foe.at) ? this.#appointment(symbol) : null;
+      if (later) return later;
       // Ambushes are not revealed.
       const isExpected = this.quest.known.has(symbol);
       const there = this.#place(foe.at, isExpected ? 'slay' : 'go', '', '', symbol);
