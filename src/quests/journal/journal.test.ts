@@ -225,6 +225,35 @@ start timer _back_
     expect(timeLeftOf(quest)).toBe(2880);
   });
 
+  it('forgets the deadline of a reward that the giver has refused', () => {
+    const { quest, click, hurt } = start(`Clock _reward_ 1.00:00
+Clock _end_ 5.00:00
+
+start timer _reward_
+start timer _end_
+
+variable _reward_
+
+_end_ task:
+end quest
+
+_caught_ task:
+injured _beast_
+
+_back_ task:
+clicked npc _giver_
+
+_paid_ task:
+when not _caught_ and _back_ and not _reward_
+give pc _gold_
+end quest
+`);
+    hurt();
+    expect(timeLeftOf(quest)).toBe(1440);
+    click('_giver');
+    expect(timeLeftOf(quest)).toBe(5 * 1440);
+  });
+
   it('lists active, ended and hidden quests, with deadlines', () => {
     const { engine, quest } = running();
     const shown = (hidden: readonly string[]) =>

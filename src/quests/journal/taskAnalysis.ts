@@ -139,20 +139,27 @@ export function clockIsDeadline(quest: Quest, clock: string): boolean {
   return types.has('EndQuest') && !lowers && [...types].every((type) => HARMLESS.has(type));
 }
 
+const isDenied = ({ op }: Evaluation): boolean => /^(when|and) not$/.test(op);
+
 /** Whether the player has already done what this clock limits, so that its end has no effect. */
 function isInTime(quest: Quest, clock: string): boolean {
   if (taskSummary(quest, clock).settles) return false;
   const waiting = [...quest.tasks.values()].flatMap(linesOf).filter((terms) => names(terms, clock, true));
-  return waiting.every((terms) =>
-    terms.some(({ op, task: deed }) => /^(when|and) not$/.test(op) && quest.isSet(deed)),
-  );
+  return waiting.every((terms) => terms.some((term) => isDenied(term) && quest.isSet(term.task)));
 }
+
+/** Whether the player has come for this reward, and was refused because of something else. */
+const isRefused = (quest: Quest, task: QuestTask): boolean =>
+  linesOf(task).some(
+    (terms) =>
+      terms.some((term) => isDenied(term) && quest.isSet(term.task)) &&
+      terms.every((term) => isDenied(term) || quest.isSet(term.task)),
+  );
 
 /** Whether the quest pays nothing any more once this clock has run out, although it may go on. */
 function endsReward(quest: Quest, clock: string): boolean {
-  const paying = [...quest.tasks.values()].filter(isRewarding);
-  const isInVain = (task: QuestTask) =>
-    termsOf(task).some(({ op, task: other }) => other === clock && /^(when|and) not$/.test(op));
+  const paying = [...quest.tasks.values()].filter((task) => isRewarding(task) && !isRefused(quest, task));
+  const isInVain = (task: QuestTask) => termsOf(task).some((term) => term.task === clock && isDenied(term));
   return paying.length > 0 && paying.every(isInVain);
 }
 
