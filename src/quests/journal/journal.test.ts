@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import gentleman from '../../../data/quests/classic/A0C01Y06.txt?raw';
+import pearl from '../../../data/quests/classic/O0B2XY09.txt?raw';
 import { QuestEngine } from '../machine/engine';
 import { syncQuestItems } from '../machine/questPack';
 import { questSection } from '../machine/questSaves';
@@ -351,6 +352,18 @@ describe('what people say', () => {
     expect([questTopics(engine).length, rumours()]).toEqual([1, new Set(['1005', '1021'])]);
     click('_ann');
     expect([questTopics(engine).length, rumours()]).toEqual([0, new Set(['1005'])]);
+  });
+
+  it('people know of a theft before the thief reports it, and also if that is too late', () => {
+    const { engine, quest, wait } = start(pearl.slice(pearl.indexOf('QBN:') + 4), { people: '' });
+    const rumours = () =>
+      new Set(Array.from({ length: 20 }, () => questRumour(engine, 'Vidadadi')?.lines[0]?.text));
+    expect(rumours()).toEqual(new Set(['1005']));
+    engine.pickUp(quest.ref('_coastal'));
+    expect(rumours()).toEqual(new Set(['1007']));
+    wait(quest.getClock('_traveltime')!.length / 60);
+    expect(engine.ended.map(({ outcome }) => outcome)).toEqual(['lost']);
+    expect(rumours()).toEqual(new Set(['1007']));
   });
 
   it('nobody tells the way to a person in a hiding place that the player has to find', () => {

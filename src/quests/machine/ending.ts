@@ -210,6 +210,8 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
   // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
     isDone || (outcome === 'over' && quest.hasText(well)) ? well : ill;
+  // What people have already told as done is not taken back.
+  const news = quest.rumours.has(1007) ? [...quest.rumours] : [wellSpoken(1007, 1006), ...quest.rumours];
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
   // Events that were never in the journal are not listed.
   if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
@@ -227,7 +229,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     regionName: quest.regionName,
     regions: regionsOf(quest),
     greeting: quest.greeting(wellSpoken(1008, 1009)),
-    rumours: [wellSpoken(1007, 1006), ...quest.rumours].flatMap((message) => quest.wordings(message)),
+    rumours: news.flatMap((message) => quest.wordings(message)),
     ...(gains.size > 0 && outcome === 'lost' && isStory(quest.definition.key) ? { gains: [...gains] } : {}),
     houses: placesOf(quest)
       .filter(({ siteType }) => siteType === 'Building')
