@@ -117,10 +117,20 @@ function isChoice(quest: Quest): boolean {
   );
 }
 
-/** The main story has gone on without it: it was ended by a flag that only other quests set. */
+/**
+ * The main story has gone on without it: it was ended by a flag that only other quests set, or by a clock that such a
+ * flag has started.
+ */
 function isLeftBehind(quest: Quest): boolean {
-  const task = quest.getTask(quest.endedBy);
-  return task !== undefined && task.flag >= 0 && !quest.raisesFlag(task);
+  const { endedBy } = quest;
+  const startsEnd = ({ typeName, fields }: Line<Quest>) =>
+    typeName === 'StartStopTimer' && fields['order'] === 'start' && fields['clock'] === endedBy;
+  return [...quest.tasks.values()].some(
+    (task) =>
+      task.flag >= 0 &&
+      !quest.raisesFlag(task) &&
+      (task.symbol === endedBy || (quest.taskIsSet(task) && task.work.some(startsEnd))),
+  );
 }
 
 export function verdictOf(quest: Quest, outcome: Outcome): Verdict {

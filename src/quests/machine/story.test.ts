@@ -257,11 +257,16 @@ it.each([
   expect(ended.map((one) => beginsAgain(one, ended))).toEqual(expected);
 });
 
-it('a quest that the story has left behind is over, and cannot be restarted', () => {
-  const { engine } = start(
-    'FinishedMantellanCrux _past_\nend quest\n\n_paid_ task:\nclicked npc _giver_\ngive pc _gold_\nend quest\n',
+it.each([
+  ['a flag of another quest', 'end quest'],
+  ['a clock that such a flag has started', 'start timer _late_\n\n_late_ task:\nend quest'],
+])('a quest that the story has left behind is over, and cannot be restarted: %s', (_, logic) => {
+  const { engine, wait } = start(
+    `FinishedMantellanCrux _past_\n${logic}\n\n_paid_ task:\nclicked npc _giver_\ngive pc _gold_\nend quest\n`,
+    { people: 'Item _gold_ gold\nPerson _giver_ group Questor\nClock _late_ 1.00:00\n' },
   );
   engine.raiseFlag(36);
+  wait(25);
   const ended = { ...engine.ended[0]!, key: 'S0000009' };
   expect([ended.verdict, beginsAgain(ended, [ended])]).toEqual(['over', false]);
 });
