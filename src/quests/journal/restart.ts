@@ -1,7 +1,7 @@
 /** Restarts a quest from its beginning. */
 
 import { t } from '../../text/textManager';
-import type { EndedQuest } from '../machine/ending';
+import type { EndedQuest, Verdict } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import { gainsOf } from '../machine/gains';
 import type { Quest, QuestTask } from '../machine/quest';
@@ -15,12 +15,13 @@ export interface Restarted {
   readonly quest?: Quest;
 }
 
-/**
- * Whether an ended main quest can be restarted: only if it was lost every time, only its last run, and not if the story
- * has gone on without it.
- */
+/** Only main quests can be restarted after a loss, and only if the story has not gone on without them. */
+const isOpen = (key: string, verdict: Verdict): boolean =>
+  isStory(key) && (verdict === 'lost' || verdict === 'otherwise');
+
+/** Whether an ended quest can be restarted: only if it was lost every time, and only its last run. */
 export function beginsAgain(ended: EndedQuest, all: readonly EndedQuest[]): boolean {
-  if (!isStory(ended.key) || ended.asksAtCourt || ended.verdict === 'over') return false;
+  if (ended.asksAtCourt || !isOpen(ended.key, ended.verdict ?? ended.outcome)) return false;
   const tries = all.filter(({ key }) => key === ended.key);
   return tries.every(({ outcome }) => outcome === 'lost') && tries.at(-1) === ended;
 }
@@ -47,6 +48,12 @@ const isTooLate = ({ story, offer }: Court): boolean =>
     const isPast = (symbol: string) => (story.getTask(symbol)?.flag ?? -1) >= 0 && story.isSet(symbol);
     return terms.some(({ op, task }) => op === 'and not' && isPast(task));
   });
+
+/** Whether a quest that ends now can be restarted from the journal. */
+export function canBeginAgain(engine: QuestEngine, key: string, verdict: Verdict): boolean {
+  const court = courtFor(engine, key);
+  return isOpen(key, verdict) && !(court && isTooLate(court));
+}
 
 /**
  * Whether it has started another quest that a restart would start again. Main quests never start twice: a quest that only

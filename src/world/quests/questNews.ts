@@ -1,7 +1,9 @@
 /** Quest news for the player: messages, the tracker on the screen, and the journal window. */
 
-import { type Verdict, verdictOf } from '../../quests/machine/ending';
+import { canBeginAgain } from '../../quests/journal/restart';
+import { verdictOf } from '../../quests/machine/ending';
 import type { QuestEngine } from '../../quests/machine/engine';
+import type { Quest } from '../../quests/machine/quest';
 import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
 import { labelled } from '../../text/compose';
@@ -16,8 +18,17 @@ import { tellNews } from './tellNews';
 
 /** Game minutes for which a quest counts as new. */
 const NEW_MINUTES = 5;
-/** Announced only for quests that have been in the journal. */
-const ENDINGS_OF_STORIES: readonly string[] = ['lost', 'over', 'otherwise'] satisfies Verdict[];
+
+/** Quests without a title end unnoticed, and so do refused ones, except that a main quest can be restarted. */
+export function endingNews(engine: QuestEngine, quest: Quest, outcome: Outcome): readonly string[] {
+  const { displayName: name, definition, log } = quest;
+  if (!name) return [];
+  const verdict = verdictOf(quest, outcome);
+  return [
+    ...(log.size > 0 || verdict === 'won' ? [t(`quest.news.${verdict}`, { name })] : []),
+    ...(canBeginAgain(engine, definition.key, verdict) ? [t('quest.news.again', { name })] : []),
+  ];
+}
 
 export class QuestNews {
   readonly #tracker: QuestTracker;
@@ -62,15 +73,16 @@ export class QuestNews {
 
   ended(uid: number, outcome: Outcome): void {
     const quest = this.engine.getQuest(uid);
-    if (quest) this.#announce(uid, verdictOf(quest, outcome));
+    if (quest) for (const news of endingNews(this.engine, quest, outcome)) tellNews(news);
   }
 
   /** Shows one message per changed quest. */
   showNews(): void {
     for (const uid of this.#changed) {
-      const quest = this.engine.getQuest(uid);
-      if (!quest || quest.log.size === 0) continue;
-      this.#announce(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
+      const { displayName: name, log, startedAt = 0 } = this.engine.getQuest(uid) ?? {};
+      // Quests without a title or journal entries run unnoticed.
+      if (!name || !log?.size) continue;
+      tellNews(t(`quest.news.${this.engine.time - startedAt < NEW_MINUTES ? 'begun' : 'entry'}`, { name }));
     }
     this.#changed.clear();
     this.showTracker();
@@ -86,12 +98,5 @@ export class QuestNews {
     for (const { name, timeLeft } of this.journal.onLastDay())
       tellNews(labelled(name, timeLeftText(timeLeft!)));
     this.showTracker();
-  }
-
-  /** Quests without a title or journal entries run unnoticed. */
-  #announce(uid: number, news: 'begun' | 'entry' | Verdict): void {
-    const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
-    if (!name || (ENDINGS_OF_STORIES.includes(news) && log?.size === 0)) return;
-    tellNews(t(`quest.news.${news}`, { name }));
   }
 }
