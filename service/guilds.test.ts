@@ -172,9 +172,12 @@ test('a fighter who never reports their fall is out after many blows by opponent
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const [ann, ben, cid] = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];
+  const dan = await comes('Dan', place);
   const [owls] = [await found(ann), await found(ben)];
-  await as(ann, 'inviteToGuild', { to: cid.character });
-  await as(cid, 'joinGuild', { guild: owls });
+  for (const player of [cid, dan]) {
+    await as(ann, 'inviteToGuild', { to: player.character });
+    await as(player, 'joinGuild', { guild: owls });
+  }
   for (const player of [ann, ben]) await as(player, 'payGuild', { gold: 2000 });
   const here = { seat: 183_000 + founded, town: 'Ravenfield' };
   await as(ann, 'takeCharter', here);
@@ -195,8 +198,9 @@ test('a fighter who never reports their fall is out after many blows by opponent
   await strikes(ben, ann);
   await vi.waitFor(async () => expect(await isDown(ann)).toBe(true));
   expect(await isDown(cid)).toBe(false);
-  // The service was down.
+  // The service was down. A member who does not fight is the first to be back.
   ahead += 70_000;
+  expect((await as(dan, 'ownBattle'))['battle']).not.toBeNull();
   expect(await isDown(cid)).toBe(false);
   ahead += 40_000;
   expect(await isDown(cid)).toBe(false);

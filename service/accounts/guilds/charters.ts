@@ -121,6 +121,13 @@ async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<bo
   return true;
 }
 
+/** Whether the service may have been down, as no fighter has asked for so long. Then only time ends the battle. */
+async function isSilent(sql: Query, { id, ends }: Battle, now: number): Promise<boolean> {
+  const [last] = await sql<{ isLate: boolean | null }[]>`
+    select max(seen_at) < ${now - ABSENT_MS} as is_late from battle_fighters where battle = ${id}`;
+  return now < ends && last?.isLate === true;
+}
+
 /** Ends battles whose time is up, and pays guilds for each day that they hold a Charter. */
 export async function runCharters(sql: Query, now: number): Promise<void> {
   const over = await sql<Battle[]>`
@@ -255,7 +262,8 @@ export const CHARTERS: Answers<
         where battle = ${battle.id} and (character = ${character.id} or exists (
           select from battle_fighters
           where battle = ${battle.id} and character = ${character.id} and seen_at < ${now - ABSENT_MS}))`;
-    if (!battle || (await endIfDecided(sql, battle, now))) return { battle: null, town: '' };
+    if (!battle || (!(await isSilent(sql, battle, now)) && (await endIfDecided(sql, battle, now))))
+      return { battle: null, town: '' };
     return { battle: await stateOf(sql, battle), town: battle.town };
   },
 
