@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { attachMenuPad } from './menuPad';
+import { attachMenuPad, domDoorUi } from './menuPad';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -35,4 +35,14 @@ it('a button that is held when a dialog opens does not press its main button', (
   expect(presses).toBe(0);
   for (pressed of [false, true]) frame();
   expect(presses).toBe(1);
+});
+
+it.each([
+  { control: 'a text', overflowY: 'auto', scrolls: true },
+  { control: 'a button whose label is cut off', overflowY: 'hidden', scrolls: false },
+])('a pad scrolls $control: $scrolls', ({ overflowY, scrolls }) => {
+  vi.stubGlobal('getComputedStyle', () => ({ overflowX: overflowY, overflowY }));
+  const control = { scrollTop: 0, clientHeight: 44 } as HTMLElement;
+  expect(domDoorUi({} as Document).scroll(control, 1)).toBe(scrolls);
+  expect(control.scrollTop > 0).toBe(scrolls);
 });

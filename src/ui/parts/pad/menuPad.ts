@@ -33,6 +33,12 @@ interface Scroller {
   readonly isInSight: boolean;
 }
 
+/** Whether players can scroll it. Code could also scroll a button whose label is cut off. */
+function mayScroll(element: Element): boolean {
+  const { overflowX, overflowY } = getComputedStyle(element);
+  return /auto|scroll/.test(`${overflowX} ${overflowY}`);
+}
+
 type ScrollerOf = (element: Element) => Scroller | undefined;
 
 /** Returns a function that finds an element's list. It remembers those of parents, as a window may have hundreds of controls. */
@@ -50,9 +56,8 @@ function findScrollers(doc: Document): ScrollerOf {
     const at = element.parentElement;
     if (!at) return undefined;
     if (known.has(at)) return known.get(at);
-    const { overflowX, overflowY } = getComputedStyle(at);
-    const scrolls = /auto|scroll/.test(`${overflowX} ${overflowY}`);
-    const isScroller = scrolls && (at.scrollHeight > at.clientHeight || at.scrollWidth > at.clientWidth);
+    const isScroller =
+      mayScroll(at) && (at.scrollHeight > at.clientHeight || at.scrollWidth > at.clientWidth);
     const found = isScroller ? measure(at) : scrollerOf(at);
     known.set(at, found);
     return found;
@@ -197,6 +202,7 @@ export function domDoorUi(
       return true;
     },
     scroll(control, direction) {
+      if (!mayScroll(control)) return false;
       const { scrollTop, clientHeight } = control;
       control.scrollTop += direction * clientHeight * SCROLL_FRACTION;
       return control.scrollTop !== scrollTop;
