@@ -125,27 +125,33 @@ test('games between NPCs end, and those with fewer blunders win more often', () 
   expect(wins[0]).toBeGreaterThan(wins[1]!);
 });
 
-test('careful NPCs do not walk into the range of shooters who only wait', () => {
+test.each([
+  { shooters: 'only stand and shoot', steps: false, mostWins: 3 },
+  { shooters: 'step in, shoot and step back', steps: true, mostWins: 9 },
+])('careful NPCs do not lose to shooters who $shooters', ({ steps, mostWins }) => {
   const random = seededRandom(8);
   const shooters = Array<string>(4).fill('magesGuildBattlemage');
   let wins = 0;
   for (let game = 0; game < 20; game++) {
     const fought = dealBattle([shooters, autoFill([], 40, random)], [0, 3], random);
     for (let acts = 0; acts < 200 && fought.winner === null; acts++) {
-      const { turn, fighters } = fought;
-      const by = fighters.filter(({ side }) => side === 0);
+      const { turn, fighters, actions } = fought;
+      const by = fighters.filter(({ side, unit }) => side === 0 && unit !== KING);
+      const foes = fighters.filter(({ side }) => side === 1);
       const shots = by.flatMap((one) =>
-        fighters
-          .filter((foe) => foe.side === 1 && strikesFrom(fought, one.unit, one, foe))
+        foes
+          .filter((foe) => strikesFrom(fought, one.unit, one, foe))
           .map((foe) => ({ type: 'attack', piece: one.id, target: foe.id }) as const),
       );
-      playAction(
-        fought,
-        turn === 1 ? chooseNpcAction(fought, 0, random) : (shots[0] ?? { type: 'end' }),
-        random,
+      const ways = by.flatMap((one) =>
+        reachOf(fought, one).map((cell) => ({ type: 'move', piece: one.id, ...cell }) as const),
       );
+      const into = ways.find((cell) => foes.some((foe) => strikesFrom(fought, by[0]!.unit, cell, foe)));
+      const back = ways.reduce((best, way) => (way.col < best.col ? way : best), ways[0]!);
+      const step = steps ? (actions === 1 ? back : (shots[0] ?? into)) : shots[0];
+      playAction(fought, turn === 1 ? chooseNpcAction(fought, 0, random) : (step ?? { type: 'end' }), random);
     }
     if (fought.winner === 0) wins++;
   }
-  expect(wins).toBeLessThan(4);
+  expect(wins).toBeLessThanOrEqual(mostWins);
 });

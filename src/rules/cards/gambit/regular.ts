@@ -3,6 +3,7 @@
 import { pick, type RandomSource } from '../../../core/random';
 import { KING } from './army';
 import {
+  ACTIONS,
   type Action,
   type Battle,
   type Cell,
@@ -21,11 +22,18 @@ interface Thought {
 const unitWeight = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
 const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
 
+/** The least caution of all players. */
+const BOLD = 0.4;
+
 /**
- * What each enemy that can strike a cell takes from its value. Careful players wait out of range until they can strike
- * first: otherwise a player whose shooters only stand and wait would beat all of them.
+ * What each enemy that can strike a cell takes from its value. Careful players wait out of range of enemies who stand
+ * still, or those would only have to shoot. They go towards enemies who move, or those could step in, shoot and step back.
  */
-const cautionOf = (blunders: number): number => Math.max(0.4, 4 - 12 * blunders);
+function cautionOf({ log, turn }: Battle, blunders: number): number {
+  const lately = log.slice(-2 * ACTIONS);
+  const isFoeMoving = lately.some((event) => event.what === 'move' && event.by.side !== turn);
+  return isFoeMoving ? BOLD : Math.max(BOLD, 4 - 12 * blunders);
+}
 
 /**
  * Value of a cell for a fighter: targets in range and the distance to the enemy king. The own king stays away
@@ -50,7 +58,7 @@ function cellValue(
 export function chooseNpcAction(battle: Battle, blunders: number, random: RandomSource): Action {
   const side = battle.turn;
   const foes = battle.fighters.filter((fighter) => fighter.side !== side);
-  const caution = cautionOf(blunders);
+  const caution = cautionOf(battle, blunders);
   const thoughts: Thought[] = [];
   for (const fighter of battle.fighters) {
     if (fighter.side !== side) continue;
