@@ -5,6 +5,7 @@
 
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
+import { REPUTATION_REWARD } from '../../src/quests/machine/ending';
 import { Quest, type QuestTask } from '../../src/quests/machine/quest';
 import { TestGame } from '../../src/quests/machine/testGame';
 import type { QuestLibrary } from '../../src/quests/script/library';
@@ -22,8 +23,6 @@ const FIRST_STEPS = 4;
 const PLAYS = 60;
 const MAX_STEPS = 120;
 const MAX_RESTARTS = 6;
-/** Reputation for a won quest, beside what its script gives. The same as `THANKS` in src/quests/machine/ending.ts. */
-const THANKS = 5;
 
 interface CarelessPlay {
   readonly canBeWon: boolean;
@@ -74,7 +73,7 @@ class RewardLimits {
   add({ definition: { key }, resources, tasks }: Quest): void {
     let standing = 0;
     for (const resource of resources.values()) {
-      if (resource.kind === 'Person') standing += THANKS;
+      if (resource.kind === 'Person') standing += REPUTATION_REWARD;
       if (resource.kind !== 'Item' || resource.gold === null) continue;
       const item = `${key} ${resource.symbol}`;
       this.#gold.set(item, Math.max(resource.gold, this.#gold.get(item) ?? 0));

@@ -95,8 +95,10 @@ const GUILD_GROUPS: readonly string[] = [
   'DarkBrotherHood',
   'GeneralPopulace',
 ];
-/** Reputation with the giver's faction for a quest that was won, and with a guild for one that was lost. */
-const [REPUTATION_REWARD, REPUTATION_LOSS] = [5, -2];
+/** Reputation with the giver's faction for a quest that was won. */
+export const REPUTATION_REWARD = 5;
+/** Reputation with a guild for a quest that was lost. */
+const REPUTATION_LOSS = -2;
 
 /** A quest without a goal, or one that moved the main story on without a reward, is neither won nor lost. */
 function outcomeOf(quest: Quest): Outcome {
