@@ -84,6 +84,8 @@ test('pieces are found by name, seller, kind or town, page by page', async () =>
     }),
   ).toBe(1);
   expect(await found({ search: [{ ...word, text: '%' }] })).toBe(0);
+  // The database rejects this character.
+  expect(await found({ search: [{ ...word, text: 'helm\u0000' }] })).toBe(0);
   expect(await found({ search: [{ text: 'Frostmere', kinds: [], maps: [1, 2] }] })).toBe(2);
   expect(await found({ family: 'Armor' })).toBe(1);
   expect(await found({ currency: 'silver' })).toBe(0);

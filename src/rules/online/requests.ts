@@ -244,7 +244,7 @@ export const REQUESTS = {
       currency: v.optional(currency, 'silver'),
       /** Each must be in the name, the seller's name, or among these kinds or places. */
       search: v.optional(
-        list(v.object({ text: text(60), kinds: list(kind, 1000), maps: list(map, 1000) }), 8),
+        list(v.object({ text: line(60), kinds: list(kind, 1000), maps: list(map, 1000) }), 8),
         [],
       ),
       page: v.optional(whole(0, 1000), 0),
