@@ -157,6 +157,14 @@ test('the path from door to door leads through a large hall, not along the corri
   expect(west).toBeGreaterThanOrEqual(3);
 });
 
+/** The waypoints on a mesh of these polygons. Vertices are x, z and height. */
+function pathAcross(v: readonly number[], p: readonly number[][], from: Vec3, to: Vec3): readonly number[] {
+  const empty = exportNavmesh(navmeshBuild([], [], { floor: 0, anchor: [0, 0, 0] }));
+  const path = new Float32Array(30);
+  const count = NavWays.read({ ...empty, v, p, reg: p.map(() => 1) }).findWay(from, to, path);
+  return [...path.subarray(0, count * 3)];
+}
+
 test('the path along a wall turns at the near side of a wide opening in it', () => {
   const corners = [
     [0, 0],
@@ -171,21 +179,15 @@ test('the path along a wall turns at the near side of a wide opening in it', () 
     [2, 6],
     [0, 6],
   ] as const;
-  const ways = NavWays.read({
-    ...exportNavmesh(navmeshBuild([], [], { floor: 0, anchor: [0, 0, 0] })),
-    v: corners.flatMap(([x, z]) => [x, z, 0]),
-    // A hall, a room, and a second one in two parts.
-    p: [
-      [0, 5, 4, 3, 2, 1],
-      [3, 7, 6, 2],
-      [5, 10, 9, 4],
-      [4, 9, 8],
-    ],
-    reg: [1, 1, 1, 1],
-  });
-  const path = new Float32Array(30);
-  const count = ways.findWay([7, 0, 5], [3.5, 0, 5], path);
-  expect([...path.subarray(0, count * 3)]).toEqual([6, 0, 3, 4, 0, 3, 3.5, 0, 5]);
+  // A hall, a room, and a second one in two parts.
+  const polygons = [
+    [0, 5, 4, 3, 2, 1],
+    [3, 7, 6, 2],
+    [5, 10, 9, 4],
+    [4, 9, 8],
+  ];
+  const vertices = corners.flatMap(([x, z]) => [x, z, 0]);
+  expect(pathAcross(vertices, polygons, [7, 0, 5], [3.5, 0, 5])).toEqual([6, 0, 3, 4, 0, 3, 3.5, 0, 5]);
 });
 
 test('the path does not lead back from a point that has just passed the edge of its polygon', () => {
@@ -202,17 +204,11 @@ test('the path does not lead back from a point that has just passed the edge of 
     [0, 0],
   ] as const;
   // An alcove beside a corridor in two strips. The corridor's hollow shows only in the alcove's height.
-  const ways = NavWays.read({
-    ...exportNavmesh(navmeshBuild([], [], { floor: 0, anchor: [0, 0, 0] })),
-    v: corners.flatMap(([x, z], at) => [x, z, at < 4 ? -2 : 0]),
-    p: [
-      [0, 1, 2, 3],
-      [4, 3, 2, 5, 6, 7],
-      [7, 6, 8, 9],
-    ],
-    reg: [1, 2, 3],
-  });
-  const path = new Float32Array(30);
-  const count = ways.findWay([8, -2, 1.95], [1, 0, 0.5], path);
-  expect([...path.subarray(0, count * 3)]).toEqual([1, 0, 0.5]);
+  const polygons = [
+    [0, 1, 2, 3],
+    [4, 3, 2, 5, 6, 7],
+    [7, 6, 8, 9],
+  ];
+  const vertices = corners.flatMap(([x, z], at) => [x, z, at < 4 ? -2 : 0]);
+  expect(pathAcross(vertices, polygons, [8, -2, 1.95], [1, 0, 0.5])).toEqual([1, 0, 0.5]);
 });

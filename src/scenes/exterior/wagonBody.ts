@@ -35,6 +35,7 @@ export class WagonBody implements PositionHolder {
     dead: false,
   }));
   readonly #ground = { point: this.position, slope: [0, 0] as [east: number, north: number] };
+  readonly #extras = { ground: this.#ground };
   #rolled = 0;
   /** Position and rotation as last drawn. */
   readonly matrix = new Float32Array(16);
@@ -99,7 +100,7 @@ export class WagonBody implements PositionHolder {
     const [east, north] = this.#ground.slope;
     const behind: Vec3 = [x - sin, y - sin * east - cos * north, z - cos];
     mat4.targetTo(this.matrix, this.position, behind, [-east, 1, -north]);
-    this.art.renderer.drawMesh(this.#body, this.matrix, { ground: this.#ground });
+    this.art.renderer.drawMesh(this.#body, this.matrix, this.#extras);
     for (const wheel of WHEELS) this.#drawWheel(wheel);
     if (horse) for (const { side, at } of TRACES) this.#drawTrace(at, side, horse);
   }
@@ -125,7 +126,7 @@ export class WagonBody implements PositionHolder {
       part[8 + axis] = ahead * cos - up * sin;
     }
     part.set([...this.#point([x, radius, z]), 1], 12);
-    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, { ground: this.#ground });
+    this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, this.#extras);
   }
 
   /** Draws a strap from the wagon to the horse's collar. */

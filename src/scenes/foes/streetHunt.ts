@@ -18,7 +18,7 @@ export const huntsCivilians = ({ owner, entity }: Pick<Foe, 'owner' | 'entity'>)
 
 export class StreetHunt {
   #left = CHECK_INTERVAL_S;
-  /** Whom each foe is hunting. */
+  /** The current prey of each foe. */
   readonly #prey = new WeakMap<Foe, Leader>();
 
   constructor(private readonly stage: FightStage) {}

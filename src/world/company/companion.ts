@@ -27,7 +27,7 @@ export interface Fellow extends Person {
   readonly isEssential?: boolean;
   /** Only their face is shown: a ghost, or somebody who speaks from afar. */
   readonly isVision?: boolean;
-  /** Whether they stay where they are when they come along no longer. Otherwise they are removed at once. */
+  /** Whether their figure stays in the scene after they leave the party. Otherwise it is removed at once. */
   readonly staysBehind?: () => boolean;
   /** Called when the player talks to them. */
   speak(): void;

@@ -91,7 +91,7 @@ test("a pirate that a friend's game sails sinks for the player, too, and brings 
   const pirate = { ...boatState(launch(7, hull, { x: 0, z: 0, yaw: 0 })), name };
   receive('boats', 'ann', { boats: [], ships: [pirate], rider: null });
   for (let time = 0; time < 2; time++) receive('shipLost', 'ann', { uid: 7, sunk: true, won: true });
-  // Players' boats are not beaten by a word.
+  // A message cannot remove a boat that belongs to a player.
   receive('shipLost', 'cid', { uid: cidsBoat.uid, sunk: true, won: true });
   expect(desk.recordFriendsVictory.mock.calls).toEqual([[name]]);
   expect(ships.wrecks.sink.mock.calls.map(([boat]) => boat.hull)).toEqual([hull]);

@@ -123,7 +123,7 @@ test.each([
   expect(pieces.map((one) => `${one.form ?? one.id} ${powerOf(game, 0, 1, one)}`)).toEqual(left);
 });
 
-test('cards that stay hidden until the end of the game reach those of the other side, whoever is first', () => {
+test('cards revealed at the end of the game affect the hidden cards of both sides', () => {
   const hidden = () => ['darkBrotherhoodAssassin', 'rat'].map((id) => piece(id, { down: true }));
   const game = table([], hidden(), hidden(), 'privateersHold');
   game.turn = TURNS;
