@@ -105,6 +105,15 @@ test('what players do most takes two presses at most, and the window names their
   }
 });
 
+test('the combat figures beside the pack change with what is worn', async () => {
+  await value(page, "turnTo('inventory')");
+  const figures = () => value<string>(page, 'document.querySelector(".back .stats")?.textContent ?? ""');
+  await value(page, 'document.querySelector(".figure-side .buttons button").click()');
+  const before = await until('the figures', async () => (await figures()) || undefined);
+  await value(page, 'for (const item of document.querySelectorAll(".own .worn")) item.click()');
+  await until('other figures', async () => (await figures()) !== before || undefined);
+});
+
 test('typed text is still there after closing and reopening the window', async () => {
   const field = () => value<string>(page, 'document.querySelector(".layer:not([inert]) textarea").value');
   const write = () => value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');

@@ -39,8 +39,7 @@ import { PaperDoll } from './paperDoll';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
 
-/** No component: it would not be drawn again when the item, or what is worn, has changed in place. */
-const detailsOf = (item: ItemRecord, wearer: Entity) => (
+const Details = ({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) => (
   <div class="details">
     <div class="large">
       <ItemPicture item={item} />
@@ -202,7 +201,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             </span>
           </p>
           <Bar value={weight} max={most} label={t('gear.burden')} kind={weight > most ? 'health' : 'plain'} />
-          {hasOther && !turned.value && at && detailsOf(at.item, entity)}
+          {hasOther && !turned.value && at && <Details item={at.item} wearer={entity} />}
           <div class="buttons">
             <Button
               title={t(turned.value ? 'stats.flip.toFront' : 'stats.flip.toBack')}
@@ -248,7 +247,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
               {theirs.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
             </div>
           ) : (
-            at && detailsOf(at.item, entity)
+            at && <Details item={at.item} wearer={entity} />
           )}
         </div>
       </div>
