@@ -455,8 +455,8 @@ it.each([
     game.questions.shift()!.answer(0);
   }
   game.place = townOf(1);
-  for (let days = 0; days < 63; days++) {
-    game.minutes += MINUTES_PER_DAY;
+  for (let hours = 0; hours < 63 * 24; hours++) {
+    game.minutes += 60;
     engine.passTime();
   }
   expect(game.spawns.length > 0).toBe(come);

@@ -58,6 +58,18 @@ describe('a text', () => {
     expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the palace in Ashford. The palace waits.');
   });
 
+  it('calls no two people of a quest by the same first name', () => {
+    const people =
+      'Person _friend_ group Resident1 local\nPerson _giver_ group Questor\nFoe _thief_ is Thief\n';
+    const { engine } = start('', { people });
+    const drawn = ['Orla', 'Hazia', 'Hazia', 'Kasim'];
+    engine.host.drawName = () => drawn.shift()!;
+    const giver = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+    const { resources } = engine.setUp('T', giver)!;
+    const names = [...resources.values()].map((one) => 'name' in one && one.name);
+    expect(names).toEqual(['Hazia', 'Orla Fenn', 'Kasim']);
+  });
+
   it('speaks of one god: that of the giver in a temple, otherwise any', () => {
     const { engine, quest } = start('say 1000\n', { says: 'By %god, %god!' });
     const gods = ['Mara', 'Arkay'];

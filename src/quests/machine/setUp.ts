@@ -120,7 +120,7 @@ function make(
     case 'Person':
       return makePerson(resource, quest, sites, standing.has(symbol));
     case 'Foe':
-      return makeFoe(resource, quest);
+      return makeFoe(resource, quest, sites.questor);
     case 'Item': {
       const thing = makeQuestItem(resource.item, tables, host.player().level, host.random);
       if (resource.title) thing.record.name = resource.title;
@@ -222,6 +222,19 @@ class SiteFinder {
   }
 }
 
+const firstName = (name: string): string => name.split(' ')[0]!;
+/** Draws before a name may occur twice. */
+const MAX_NAME_DRAWS = 30;
+
+/** Draws a name until nobody else in the quest has the same first name. People of the south have no other. */
+function newName({ resources }: Quest, questor: NpcFacts | null, draw: () => string): string {
+  const people = [...resources.values()].flatMap((one) => ('name' in one ? one.name : []));
+  const taken = new Set([...people, questor?.name ?? ''].map(firstName));
+  let name = draw();
+  for (let draws = 1; draws < MAX_NAME_DRAWS && taken.has(firstName(name)); draws++) name = draw();
+  return name;
+}
+
 const QUESTOR = 21;
 /** Number of the temples among the types of factions. */
 const TEMPLE = 9;
@@ -290,11 +303,12 @@ function makePerson(
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
+  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex));
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: called || ofFamily(host.drawName(sex), home),
+    name: called || ofFamily(ownName(), home),
     sex,
     faction,
     occupation: kind === -1 ? '' : tradeOf(name),
@@ -334,12 +348,19 @@ const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[
   },
 ];
 
-function makeFoe({ symbol, count, name, title }: FoeDeclaration, { tables, host }: Quest): FoeResource {
+function makeFoe(
+  { symbol, count, name, title }: FoeDeclaration,
+  quest: Quest,
+  questor: NpcFacts | null,
+): FoeResource {
+  const { tables, host } = quest;
   const type = tables.id('foes', name);
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
   const sex = isWomanFoe(type) ? 'female' : 'male';
   const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
-  const own = people ? drawName(people, sex, host.random) : host.drawName(sex);
+  const own = newName(quest, questor, () =>
+    people ? drawName(people, sex, host.random) : host.drawName(sex),
+  );
   const row = foeRow(type);
   return {
     kind: 'Foe',
