@@ -5,7 +5,15 @@ import { mapPixelOf } from '../assets/classic/mapTable';
 import type { LocationRecord } from '../assets/records';
 import { GROUND } from '../core/codes/ground';
 import { BUILDING } from '../core/codes/places';
-import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TILES_PER_BLOCK, type Vec3 } from '../core/units';
+import { groundHeightAt, heightIndex } from '../core/groundGrid';
+import {
+  HEIGHTS_PER_PIXEL,
+  MAP_PIXEL_METRES,
+  type MapPixel,
+  TILE_METRES,
+  TILES_PER_BLOCK,
+  type Vec3,
+} from '../core/units';
 import { ARENA_KEY } from '../scenes/arena/arenaPlan';
 import { placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
@@ -19,7 +27,7 @@ export interface Landing {
   readonly yaw: number;
   /** Exactly there if there is room, as for saves. Otherwise on free ground nearby. */
   readonly exactly?: boolean;
-  /** Before the camp, ruin or docks of the map pixel, if it has any. */
+  /** Before the camp, ruin or docks of the map pixel, if it has any. Otherwise on dry land. */
   readonly beforeSite?: boolean;
 }
 
@@ -35,9 +43,36 @@ const [GATE_DISTANCE_M, TOWN_DISTANCE_M] = [22, 14];
 /** Map pixels by which inns and farms may have been moved towards a road since older saves. */
 const MAX_MOVED_PIXELS = 8;
 
+/** Metres above the sea from which ground on a coast counts as dry. */
+const DRY_FROM_M = 1;
+
 /** `east` and `north` are metres from the map pixel's middle. */
 export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing {
   return { pixel, outside: [MIDDLE + east, 0, MIDDLE + north], yaw };
+}
+
+/**
+ * The dry ground that is nearest to a point: the middle of a map pixel on the coast can be far out at sea. The point
+ * itself if it is dry, or if the map pixel has no land. All in metres from the pixel's corner.
+ */
+export function dryGroundNear(
+  heights: ArrayLike<number>,
+  x: number,
+  z: number,
+): readonly [x: number, z: number] {
+  if (groundHeightAt(heights, x, z) >= DRY_FROM_M) return [x, z];
+  let nearest: readonly [x: number, z: number] = [x, z];
+  let least = Infinity;
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
+    for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
+      if (heights[heightIndex(column, row)]! < DRY_FROM_M) continue;
+      const away = Math.hypot(column * TILE_METRES - x, row * TILE_METRES - z);
+      if (away >= least) continue;
+      least = away;
+      nearest = [column * TILE_METRES, row * TILE_METRES];
+    }
+  }
+  return nearest;
 }
 
 function townOn(data: WorldData, { x, y }: MapPixel): TownPlan | null {

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { HEIGHT_COUNT, heightIndex } from '../core/groundGrid';
+import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../core/units';
+import { dryGroundNear } from './landings';
+
+const MIDDLE = MAP_PIXEL_METRES / 2;
+/** Land up to a row, and the sea north of it. */
+const coast = (lastRow: number): Float32Array => {
+  const heights = new Float32Array(HEIGHT_COUNT).fill(-6);
+  for (let column = 0; column < HEIGHTS_PER_PIXEL; column++)
+    for (let row = 0; row <= lastRow; row++) heights[heightIndex(column, row)] = 5;
+  return heights;
+};
+
+test.each([
+  ['sea, with land in the south', 20, 20 * TILE_METRES],
+  ['land', 100, MIDDLE],
+  ['sea, without any land', -1, MIDDLE],
+])('a journey to a coast whose middle is %s ends on the nearest dry ground', (_, lastRow, north) => {
+  expect(dryGroundNear(coast(lastRow), MIDDLE, MIDDLE)).toEqual([MIDDLE, north]);
+});
