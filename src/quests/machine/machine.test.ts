@@ -70,6 +70,15 @@ describe('a text', () => {
     expect(names).toEqual(['Hazia', 'Orla Fenn', 'Kasim']);
   });
 
+  it("has the name of the giver's coven, also if the coven shares a faction with others", () => {
+    const { engine } = start('', { says: 'Home to ==giver_.' });
+    const locationName = 'The Witches of Penhaven';
+    const site = { ...engine.host.findPermanentSite('', [])!, siteType: 'Town', locationName } as const;
+    const facts = { npc: 'witch', name: 'Morola Ashwick', sex: 'female', site } as const;
+    const quest = engine.setUp('T', { ...facts, faction: FACTION.GlenmorilWitches });
+    expect(quest?.wording(1099)?.lines[0]?.text).toBe('Home to the Witches of Penhaven.');
+  });
+
   it('speaks of one god: that of the giver in a temple, otherwise any', () => {
     const { engine, quest } = start('say 1000\n', { says: 'By %god, %god!' });
     const gods = ['Mara', 'Arkay'];

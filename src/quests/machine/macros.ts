@@ -64,6 +64,12 @@ const date: Code = ({ host }) => host.word('date');
 const factionName = ({ definition }: Told, english: string) =>
   definition.isTranslated ? nameOf('faction', english) : english;
 
+/** The group that a person belongs to. Few covens have a faction of their own, but all have the name of their place. */
+function groupName(quest: Told, { faction, home }: PersonResource): string {
+  const isCoven = factionOf(faction)?.kind === 'coven' && home?.siteType === 'Town';
+  return isCoven ? townNameOf(home) : factionName(quest, quest.host.factionName(faction));
+}
+
 /** The vampire clan in the quest, even if the text names none of its members. */
 const clanOfPeople: Code = (quest) => {
   for (const person of quest.resources.values()) {
@@ -156,7 +162,7 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
       if (prefix === '_') return resource.name;
       if (prefix === '=' && resource.occupation)
         return inItsLanguage(quest, () => tradeText(resource.occupation, resource.sex));
-      return prefix.startsWith('=') ? factionName(quest, quest.host.factionName(resource.faction)) : null;
+      return prefix.startsWith('=') ? groupName(quest, resource) : null;
     case 'Item':
       if (resource.gold !== null) return String(resource.gold);
       return isTranslated ? thingName(resource.record.name) : resource.record.name;
