@@ -184,6 +184,15 @@ float climateLayer(vec2 region) {
 `;
 
 const RIVER_GLSL = `
+uniform highp usampler2DArray heightsMap;
+
+/** Between the vertices of distant land, the mesh can be above the sea: then elevation alone does not show a river. */
+bool isRiver(uint surface) {
+  if (surface != ${GROUND.Water}u || elevation <= ${RIVERS_FROM_M}) return false;
+  ivec2 nearest = ivec2(place / ${TILE_METRES.toFixed(4)} + 0.5);
+  return uintBitsToFloat(texelFetch(heightsMap, ivec3(nearest.yx, page), 0).r) > ${RIVERS_FROM_M};
+}
+
 /** Rivers are shallow: their ripples reflect the sky, and their bed shows through. */
 vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   float drift = eye.w * 0.02;
@@ -372,6 +381,6 @@ void main() {
   ${air === 'water' ? 'light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;' : ''}
   vec3 colour = albedo * light;
   ${OVER_GROUND[air]}
-  ${kind === 'varied' ? `if (surface == ${GROUND.Water}u && elevation > ${RIVERS_FROM_M}) colour = flowing(albedo * light, light, region);` : ''}
+  ${kind === 'varied' ? 'if (isRiver(surface)) colour = flowing(albedo * light, light, region);' : ''}
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;
