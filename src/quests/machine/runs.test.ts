@@ -1,6 +1,7 @@
 /** Complete quests in a few lines each: the player's actions and the results. */
 
 import { expect, it } from 'vitest';
+import bribe from '../../../data/quests/classic/40C00Y00.txt?raw';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
 import finger from '../../../data/quests/classic/A0C41Y18.txt?raw';
@@ -695,6 +696,20 @@ clear _click_
       [kill('_seducer'), ''],
       [({ engine, quest }) => engine.pickUp({ uid: quest.uid, symbol: '_heart' }), '1040 +_heart'],
       [kill('_F.03'), ''],
+    ],
+  },
+
+  'a player who let the mage go has time to fetch what he promised, also after the reward': {
+    logic: logicOf(bribe).replace('pick one of _S.08_ _S.09_ _S.33_', 'setvar _S.33_'),
+    circumstances: { people: '' },
+    steps: [
+      [({ hurt }) => hurt('_monster'), '1032?'],
+      [yes, '1042 repute -20'],
+      [kill('_monster1'), '1035'],
+      [click('_qgfriend'), '1004 +_artifact'],
+      [rest(12), ''],
+      [({ engine, quest }) => engine.pickUp(quest.ref('_staff')), '+_staff'],
+      [rest(2), 'won'],
     ],
   },
 
