@@ -148,6 +148,14 @@ it('a beginner gets a quest on any day, and those for beginners first', () => {
   expect(days.map(() => drawOffer(engine, HOST, player(1))?.definition.key)).toEqual(days.map(() => 'EASY'));
 });
 
+it('witches have work on any day', () => {
+  const { game, engine } = begin('TAME, Witches, N, 0, 0, , 0, 0\n');
+  for (let day = 0; day < 12; day++) {
+    game.minutes = day * 1440;
+    expect(givesWork(engine, { ...HOST, group: 'Witches' }, player(9))).toBe(true);
+  }
+});
+
 it('the first quest of a beginner comes from hosts, other people have some from the second one on', () => {
   const { engine } = begin(`${LIST}TAME, Commoners, N, 0, 0, , 0, 0\n`);
   const guests = Array.from({ length: 12 }, (_, n) => ({ ...HOST, npc: `guest ${n}`, group: 'Commoners' }));

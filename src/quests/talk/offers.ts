@@ -29,6 +29,8 @@ export interface Applicant {
 
 const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', Noble: 'Nobility' };
 const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
+/** Towns have many people to ask, but a coven has only two, days away from the next. */
+const ALWAYS_BUSY = 'Witches';
 /** Members up to this rank also get the errands for strangers that suit them, as there are few others. */
 const MAX_LOW_RANK = 1;
 /** Game minutes after which an ended quest can be offered again. */
@@ -88,8 +90,8 @@ function isUnproved({ library, quests, shelved, ended }: QuestEngine, { level }:
 }
 
 /**
- * Whether a giver has work today: guilds always, others on one day in three, and always if they have quests for
- * beginners. Nobody gives a second quest before the first is done, and commoners give none to a beginner without any
+ * Whether a giver has work today: guilds and witches always, others on one day in three, and always if they have quests
+ * for beginners. Nobody gives a second quest before the first is done, and commoners give none to a beginner without any
  * quest.
  */
 export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applicant): boolean {
@@ -98,6 +100,7 @@ export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applic
   const day = Math.floor(engine.host.now() / MINUTES_PER_DAY);
   return (
     !SOCIAL_GROUPS.includes(giver.group) ||
+    giver.group === ALWAYS_BUSY ||
     hasWorkToday(giver.npc, day) ||
     firstErrands(engine, giver, player).length > 0
   );
