@@ -71,7 +71,8 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const {
     entity,
     notice,
-    filter,
+    tab,
+    turnTo,
     focused,
     onWagon,
     wagon,
@@ -138,7 +139,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const present = new Set(entity.items.map(tabOf));
   const tabs: Tab<Filter>[] = [
     { id: 'all' as const, label: t('gear.tab.all') },
-    ...ITEM_TABS.filter((tab) => present.has(tab)).map((id) => ({
+    ...ITEM_TABS.filter((id) => present.has(id)).map((id) => ({
       id,
       label: t(`gear.tab.${id}`),
       picture: <ItemPicture item={makeByName(TAB_PICTURES[id])} />,
@@ -156,7 +157,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     <Window
       title={host.looting ? host.other.title : t('keys.action.inventory')}
       size="large"
-      tabs={{ list: tabs, active: filter.value, hidesLabels: true, onSelect: (id) => (filter.value = id) }}
+      tabs={{ list: tabs, active: tab, hidesLabels: true, onSelect: turnTo }}
       action="inventory"
       onClose={close}
       footer={

@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
 import { setLanguage } from '../../text/textManager';
-import { sorted } from './itemTabs';
+import { shownTab, sorted } from './itemTabs';
 
 afterEach(() => setLanguage('en'));
 
@@ -15,4 +15,9 @@ it("items are sorted by their names in the player's language", () => {
   ]);
   setLanguage('de', { table });
   expect(names()).toEqual(['Ruby', 'Emerald']);
+});
+
+it('shows all items once the last one of the chosen tab is gone', () => {
+  const [torch, tome] = [makeByName('Torch'), makeByName('Heavy Tome')];
+  expect([shownTab([torch, tome], 'books'), shownTab([torch], 'books')]).toEqual(['books', 'all']);
 });

@@ -57,6 +57,10 @@ export function tabOf(item: ItemRecord): ItemTab {
   return INGREDIENTS.includes(group) ? 'ingredients' : 'misc';
 }
 
+/** The chosen tab, or all items once the player has none for it: its tab is gone, for example with the last potion. */
+export const shownTab = (items: readonly ItemRecord[], chosen: ItemTab | 'all'): ItemTab | 'all' =>
+  items.some((item) => tabOf(item) === chosen) ? chosen : 'all';
+
 /** Sorted for display: by kind, worn items first, then by the name that the player reads. */
 export function sorted(items: readonly ItemRecord[]): ItemRecord[] {
   const names = new Map(items.map((item) => [item, itemName(item)]));

@@ -17,7 +17,7 @@ import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
-import { type ItemTab, sorted, tabOf } from './itemTabs';
+import { type ItemTab, shownTab, sorted, tabOf } from './itemTabs';
 import { displacedText, itemName, refusalText } from './itemWords';
 import { askGemPlace, gemPlaces } from './setGem';
 import { wearItem } from './wearItem';
@@ -80,7 +80,8 @@ export function useInventory(host: InventoryHost, close: () => void) {
 
   const wagon = onWagon.value && host.wagonAtHand;
   const other: OtherStore = wagon ? { title: t('gear.wagon'), items: entity.wagonItems ?? [] } : host.other;
-  const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
+  const tab = shownTab(entity.items, filter.value);
+  const own = sorted(entity.items).filter((item) => tab === 'all' || tabOf(item) === tab);
   const theirs = sorted(other.items);
 
   const did = (text: string | null = null, refuses = false) => {
@@ -196,7 +197,8 @@ export function useInventory(host: InventoryHost, close: () => void) {
   return {
     entity,
     notice,
-    filter,
+    tab,
+    turnTo: (chosen: Filter) => (filter.value = chosen),
     focused,
     onWagon,
     wagon,
