@@ -27,11 +27,14 @@ const MIN_SAVES_TO_SORT = 4;
 /** Identifies a character. Old saves have no id, so their name is used. */
 const lifeOf = ({ life, name }: SaveInfo): string => life ?? name;
 
+/** The selected character, unless the player has deleted all saves of this character meanwhile. */
+const shownLife = (entries: readonly SlotEntry[], { life }: SavesView): string | null =>
+  entries.some(({ info }) => info && lifeOf(info) === life) ? life : null;
+
 /** Unreadable saves come last, and are hidden when a character is selected. */
-export function orderedSaves(
-  entries: readonly SlotEntry[],
-  { life, order }: SavesView,
-): readonly SlotEntry[] {
+export function orderedSaves(entries: readonly SlotEntry[], view: SavesView): readonly SlotEntry[] {
+  const { order } = view;
+  const life = shownLife(entries, view);
   const wanted = entries.filter(({ info }) => life === null || (info && lifeOf(info) === life));
   return wanted.toSorted((a, b) =>
     a.info && b.info ? ORDERS[order](a.info, b.info) : Number(!a.info) - Number(!b.info),
@@ -53,7 +56,7 @@ export function SavesOrder(props: {
       {names.size > 1 && (
         <ActionRow
           label={t('menu.saves.who')}
-          value={nameOf(view.value.life)}
+          value={nameOf(shownLife(entries, view.value))}
           onPress={() =>
             pickFromList(
               lives.map(nameOf),
