@@ -234,6 +234,8 @@ function Paths({
 }) {
   const { work, player, today } = host;
   const armed = useSignal<PathId | null>(null);
+  const redraw = useSignal(0);
+  void redraw.value;
   const paths = pathsOf(id);
   if (paths.length === 0) return null;
   const choice = work.choices[id];
@@ -255,6 +257,7 @@ function Paths({
     }
     armed.value = null;
     const refusal = choosePath(work, player, id, path, today);
+    redraw.value++;
     showMessage(
       refusal
         ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days, coin: coinName() })
