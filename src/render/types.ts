@@ -258,6 +258,8 @@ export interface BillboardBatch extends Releasable {
   readonly each: readonly { size: number; frame: number }[];
   frame: number;
   visible: boolean;
+  /** Smoke: more transparent towards its top. */
+  thins: boolean;
 }
 
 export interface Light extends Releasable {

@@ -71,6 +71,7 @@ class Billboards implements BillboardBatch {
   readonly positions: readonly MutableVec3[];
   frame = 0;
   visible = true;
+  thins = false;
   /** Null while all have the same size and frame. */
   own: { size: number; frame: number }[] | null = null;
 
@@ -251,7 +252,8 @@ export class Figures {
 
   #writeBillboards(batch: Billboards, view: View): void {
     const record = this.#atlas.record(batch.archive, batch.record);
-    const flags = SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0);
+    const flags =
+      SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0) | (batch.thins ? SPRITE_FLAGS.thins : 0);
     const { positions, own, size } = batch;
     const shown = this.#size;
     shown[2] = 1;

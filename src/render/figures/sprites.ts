@@ -25,6 +25,8 @@ export const SPRITE_FLAGS = {
   fades: 16,
   /** Only its contact shadow is drawn. */
   onlyShade: 32,
+  /** Smoke: more transparent towards its top. */
+  thins: 64,
 } as const;
 
 /** Slope of the ground as a byte: 128 is level, 64 units are a slope of 1. */

@@ -103,6 +103,7 @@ export function testFight(
       frame: 0,
       each: [],
       visible: true,
+      thins: false,
       release: nothing,
     }),
     createLight: () => ({ position: [0, 0, 0], release: nothing }) as unknown as Light,

@@ -17,6 +17,7 @@ export interface Flame {
   readonly glow?: { readonly colour: Vec3; readonly radius: number };
   /** Metres below the ground from which it rises at first. */
   readonly rises?: number;
+  readonly isSmoke?: boolean;
 }
 
 export const CAMP_FIRE: Flame = {
@@ -27,10 +28,10 @@ export const CAMP_FIRE: Flame = {
 };
 
 /** Smoke above burning roofs. */
-export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 13, w: 12, h: 44 };
+export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 13, w: 12, h: 44, isSmoke: true };
 
 /** Smoke above the camp of a band, by which one finds or avoids it. */
-export const CAMP_SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 13, w: 7.5, h: 28 };
+export const CAMP_SMOKE: Flame = { ...SMOKE, w: 7.5, h: 28 };
 
 const FRAMES_PER_SECOND = 10;
 /** Metres per second. */
@@ -74,7 +75,7 @@ export class OpenFires {
 
   /** Lights fires once the texture is loaded. Returns the function that puts them out. */
   light(
-    { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0 }: Flame,
+    { archive = LIGHTS_ARCHIVE, record, w, h, glow, rises = 0, isSmoke = false }: Flame,
     places: readonly Vec3[],
   ): () => void {
     const { renderer, controller, origin } = this.world;
@@ -84,6 +85,7 @@ export class OpenFires {
       const at = spots.map((locate) => locate());
       const from = at.map(([x, y, z]): Vec3 => [x, y - rises, z]);
       const batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
+      batch.thins = isSmoke;
       this.#burning.add(batch);
       if (rises > 0) this.#rising.set(batch, rises);
       life.onEnd(() => {

@@ -5,7 +5,6 @@ import { type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { EFFECTS, MISSILES } from '../../catalogue';
 import { arrowInFlight } from '../items/weapons';
 import { colour, RAMP, type Ramp } from '../palette';
-import { dissolve } from './dissolve';
 
 interface Spark {
   readonly x: number;
@@ -272,25 +271,28 @@ const stars: Burst = (time, random) => {
   return [...ring(21 * out, 2 * (1 - time)), ...flash(time, RAMP.plum), ...circling.flat()];
 };
 
-/** Pixels of a column of smoke, its frames, and the puffs in it. */
-const PLUME = { width: 40, height: 150, frames: 16, puffs: 19 } as const;
+/**
+ * Pixels of a column of smoke, its frames, and the puffs in it. Finer ones would not fit into the renderer's atlas. The
+ * renderer makes it transparent: holes in it would be coarse from nearby, and close in mipmaps.
+ */
+const PLUME = { width: 40, height: 150, finer: 1.6, frames: 16, puffs: 19 } as const;
 
 /** Smoke that rises without end: each puff takes the place of the next one above. */
 function plume(): TextureRecord {
-  const { width, height, frames, puffs } = PLUME;
+  const { width, height, finer, frames, puffs } = PLUME;
   const pictures = Array.from({ length: frames }, (_, frame) => {
     const sparks = Array.from({ length: puffs }, (_, puff): Spark => {
       const up = (puff + frame / frames) / puffs;
       const bend = Math.sin(up * 7 + 1) * 4 * up + up * up * 7;
       return {
-        x: width * 0.4 + bend + (puff % 2 === 0 ? -1 : 1) * up * 3.5 * Math.sin(up * Math.PI),
+        x: width * 0.5 + bend + (puff % 2 === 0 ? -1 : 1) * up * 3.5 * Math.sin(up * Math.PI),
         y: height - 3 - up * (height - 14),
-        radius: (2.2 + up * 9) * Math.min(1, up * 14) * Math.min(1, (1 - up) * 8),
+        radius: (3.4 + up * 8) * Math.min(1, up * 14) * Math.min(1, (1 - up) * 8),
         ramp: RAMP.stone,
         tone: 6.5 + up * 4.5,
       };
     });
-    return dissolve(draw(sparks.reverse(), 1, width, height), (at) => 0.85 - 0.65 * Math.min(1, at * 1.3));
+    return draw(sparks.reverse(), finer, width * finer, height * finer);
   });
   return { frames: pictures, framesPerSecond: 10, worldWidth: 7.5, worldHeight: 28, glows: false };
 }
