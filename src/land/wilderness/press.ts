@@ -158,6 +158,8 @@ interface Extent {
  */
 const QUAY = { west: -39, east: 82, south: -53, north: -6, high: 3.7 } as const;
 const BASIN = { west: -26, east: 30, south: -3, north: 118, deep: -6 } as const;
+/** The beach below the jetty's first planks. */
+const BELOW_JETTY = { west: -5, east: 18, south: -6, north: 13 } as const;
 
 /** Metres from a layout's corner to the point from which QUAY and BASIN are measured. */
 const docksIn = (layoutName: string): readonly [x: number, z: number] =>
@@ -231,20 +233,24 @@ function groundOf({ layoutName, position }: StandingSite): Extent | null {
 
 /** Bandit camps have bare ground with an uneven edge. Docks have it too, or grass would grow through their planks. */
 export function treadSite(tiles: Uint8Array, site: StandingSite): void {
-  const isQuay = site.layoutName.includes('_Docks_');
-  const ground = isQuay || site.layoutName.includes('_Bandit') ? groundOf(site) : null;
-  if (!ground) return;
-  const { west, east, south, north } = ground;
   const tread = (column: number, row: number) => {
     const index = tileIndex(column, row);
     if (tiles[index] !== GROUND.Water) tiles[index] = GROUND.Track;
   };
-  if (isQuay) {
-    for (let column = Math.floor(west / TILE_METRES); column < east / TILE_METRES; column++) {
-      for (let row = Math.floor(south / TILE_METRES); row < north / TILE_METRES; row++) tread(column, row);
+  if (site.layoutName.includes('_Docks_')) {
+    const [aside, ahead] = docksIn(site.layoutName);
+    const [x, z] = [site.position[0] + aside, site.position[2] + ahead];
+    for (const { west, east, south, north } of [QUAY, BELOW_JETTY]) {
+      for (let column = Math.floor((x + west) / TILE_METRES); column < (x + east) / TILE_METRES; column++) {
+        for (let row = Math.floor((z + south) / TILE_METRES); row < (z + north) / TILE_METRES; row++)
+          tread(column, row);
+      }
     }
     return;
   }
+  const ground = site.layoutName.includes('_Bandit') ? groundOf(site) : null;
+  if (!ground) return;
+  const { west, east, south, north } = ground;
   const [x, z] = [(west + east) / 2 / TILE_METRES, (south + north) / 2 / TILE_METRES];
   const [width, depth] = [(east - west) / TILE_METRES, (north - south) / TILE_METRES];
   for (let column = Math.floor(x - width); column <= x + width; column++) {

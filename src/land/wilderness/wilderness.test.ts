@@ -194,6 +194,12 @@ test.each(['WOX_Poor_Docks_North_00', 'WOX_Betony_Docks_North_00'])(
       expect(tiles[tileIndex(...tileOf(plank))]).toBe(GROUND.Track);
     }
     for (const piece of jetty) expect(under(piece)).toBeLessThan(0);
+    const strip = objects.filter(({ name }) => name === '61027');
+    const begin = strip.reduce((first, piece) => (piece.posZ < first.posZ ? piece : first));
+    for (const metres of [0, 9, 15]) {
+      const tile = tiles[tileIndex(...tileOf({ ...begin, posZ: begin.posZ + metres }))];
+      expect([GROUND.Track, GROUND.Water]).toContain(tile);
+    }
   },
 );
 
