@@ -21,7 +21,7 @@ export function joinersCottage(store: ModelStore, name: string, who: readonly Pe
   d.windows(shop, 'east', [1.7], 'windowShutters');
   d.windows(bedroom, 'north', [2.4], 'windowShutters');
   d.passage(shop, living, { at: 1.6, width: 1.3, height: 2.1 });
-  d.door(living, bedroom, { at: 2.9, width: 1 });
+  d.door(living, bedroom, { at: 2.05, width: 1 });
   d.beams(shop);
   d.stage.flat('decor', 'workbench', [5.6, 0, 4.9]);
   d.stage.flat('decor', 'woodpile', [6.4, 0, 3.6]);
@@ -31,11 +31,12 @@ export function joinersCottage(store: ModelStore, name: string, who: readonly Pe
   d.stage.flat('loot', 'crateLoot', [6.5, 0, 5.5]);
   d.lamp(shop, 'lantern', 5.3, 3, 1.9);
   hearthFire(d, living, 'west', 1.6);
-  laidTable(d, living, 2, 1.7, 'tableSmall');
+  laidTable(d, living, 2, 1.4, 'tableSmall');
   d.stage.flat('decor', 'jug', [0.4, 0, 3]);
   d.stage.flat('decor', 'hangingHerbs', [3.1, 1.7, 0.3]);
-  sleepingCorner(d, bedroom, 'west', 5.1, 'bedDouble');
-  container(d, bedroom, 'south', 0.5, 'chest');
+  // The way in is between the beds.
+  sleepingCorner(d, bedroom, 'north', 0.78, 'bedDouble');
+  container(d, living, 'north', 3.1, 'chest');
   d.piece('bedPoor', [3, 0, 5.9], Math.PI);
   household(d, who, [
     [4.9, 0, 3.9, 0.8],
@@ -44,7 +45,7 @@ export function joinersCottage(store: ModelStore, name: string, who: readonly Pe
   ]);
   d.stage.marker('quest', [5.8, 0, 2], -2.4);
   d.stage.marker('questItem', [6.3, 0, 1.6]);
-  d.stage.marker('questItem', [1.3, 0, 4]);
+  d.stage.marker('questItem', [2, 0, 4.1]);
   return d.finish();
 }
 
@@ -121,7 +122,7 @@ export function herdersCottage(store: ModelStore, name: string, who: readonly Pe
   d.piece('bench', [5.9, 0, 0.35]);
   d.lamp(living, 'lantern', 4.4, 2.6, 1.8);
   container(d, living, 'north', 0.8, 'drawers');
-  sleepingCorner(d, bedroom, 'west', 5.1, 'bedDouble');
+  sleepingCorner(d, bedroom, 'north', 0.78, 'bedDouble');
   household(d, who, [
     [4.4, 0, 1.7, -0.8],
     [3, 0, 2.7, 2.6],
@@ -130,7 +131,7 @@ export function herdersCottage(store: ModelStore, name: string, who: readonly Pe
   d.stage.marker('quest', [5.2, 0, 1.4], -1.8);
   d.stage.marker('quest', [2.4, 0, 4.1], 3);
   d.stage.marker('questItem', [6.3, 0, 1.2]);
-  d.stage.marker('questItem', [1.2, 0, 4]);
+  d.stage.marker('questItem', [2.3, 0, 5.3]);
   return d.finish();
 }
 
@@ -158,7 +159,7 @@ export function herbalistsCottage(store: ModelStore, name: string, who: readonly
   ] as const)
     d.stage.flat('decor', 'hangingHerbs', [x, 1.6, z]);
   d.against(room, 'north', 5.9, 'shelfPotions');
-  laidTable(d, room, 3, 1.4, 'tableSmall', { on: ['pottedPlant', 'bottles'] });
+  laidTable(d, room, 3, 1.15, 'tableSmall', { on: ['pottedPlant', 'bottles'] });
   d.stage.flat('decor', 'pottedPlant', [6.5, 0, 1.4]);
   d.stage.flat('decor', 'pottedPlant', [6.5, 0, 0.5]);
   d.stage.flat('animal', 'cat', [1.9, 0, 2.4]);

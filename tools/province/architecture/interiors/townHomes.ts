@@ -33,7 +33,7 @@ export function lodgings(store: ModelStore, name: string, who: readonly Person[]
   d.windows(bedroom, 'north', [3], 'windowShutters');
   d.beams(parlour);
   hearthFire(d, parlour, 'west', 2.5);
-  laidTable(d, parlour, 2.4, 2.6, 'tableLong', { seat: 'chair', on: ['plateOfFood', 'bread', 'jug'] });
+  laidTable(d, parlour, 2.05, 2.6, 'tableLong', { seat: 'chair', on: ['plateOfFood', 'bread', 'jug'] });
   container(d, parlour, 'north', 0.7, 'drawers');
   d.stage.flat('decor', 'pottedPlant', [0.4, 0, 0.4]);
   d.stage.flat('decor', 'broom', [4, 0, 4.7]);
@@ -87,7 +87,7 @@ export function scholarsHouse(store: ModelStore, name: string, who: readonly Per
   d.door(study, back, { at: 3.6 });
   d.windows(study, 'south', [2.1], 'windowArched');
   for (const at of [1.1, 2.75]) d.against(study, 'west', at, 'bookshelf');
-  d.against(study, 'east', 3.9, 'bookshelf');
+  d.against(study, 'north', 1, 'bookshelf');
   d.piece('rugBlue', [2.2, 0, 2.4]);
   d.piece('desk', [2.3, 0, 3.2], Math.PI);
   d.piece('armchair', [2.3, 0, 3.95], Math.PI);
@@ -95,7 +95,7 @@ export function scholarsHouse(store: ModelStore, name: string, who: readonly Per
   d.stage.flat('decor', 'scrolls', [2.7, 0.8, 2.8]);
   d.lamp(study, 'candle', 1.7, 2.8, 0.8);
   d.lamp(study, 'candelabra', 0.3, 0.35);
-  d.stage.flat('decor', 'globe', [0.5, 0, 4.5]);
+  d.stage.flat('decor', 'globe', [0.5, 0, 4]);
   d.stage.flat('decor', 'books', [3.9, 0, 0.4]);
   kitchen(d, back, 'west', 'north');
   laidTable(d, back, 2.7, 6.8, 'tableSmall', { on: ['bread', 'jug'] });

@@ -4,6 +4,7 @@ import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../..
 import { LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
+import { spanUnder } from '../../../../src/physics/navmesh/spans';
 import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physics/navmeshBuild';
 import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
@@ -96,31 +97,28 @@ const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
   }),
 );
 
-/** Several floors that stairs connect. */
-const withStairs = interiors.filter(
-  ([, { markers }]) =>
-    markers.some(({ position: [, y] }) => Math.abs(y) > 2) &&
-    !markers.some(({ kind }) => kind === 'ladderTop'),
-);
-
-test.each(withStairs)('the navigation mesh leads up and down the stairs: %s', (_, interior) => {
+test.each(interiors)('foes find a way from the door or a ladder to every room: %s', (_, interior) => {
   const all = new TriangleList();
   all.begin(-100, -100, -100, 100, 100, 100);
   solidsOf([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models).gather(all);
-  const corners = all.corners.slice(0, all.count * 9);
-  const rooms = interior.markers
-    .filter(({ kind }) => kind === 'quest' || kind === 'questItem' || kind === 'rest')
-    .map(({ position }) => position);
-  const enter = interior.markers.find(({ kind }) => kind === 'enter')!.position;
-  const build = navmeshBuild(corners, [...Array(all.count * 3).keys()], {
+  const placesOf = (...kinds: readonly MarkerKind[]) =>
+    interior.markers.filter(({ kind }) => kinds.includes(kind)).map(({ position }) => position);
+  const rooms = placesOf('quest', 'questItem', 'rest');
+  const entries = placesOf('enter', 'ladderTop', 'ladderBottom');
+  const build = navmeshBuild(all.corners.slice(0, all.count * 9), [...Array(all.count * 3).keys()], {
     floor: -50,
-    anchor: enter,
+    anchor: entries[0]!,
+    // As in the game. Without them, a closed room would count as a part of the nearest open one.
+    anchors: rooms,
     agent: INDOOR_AGENT,
   });
   const ways = NavWays.read(exportNavmesh(build));
   const way = new Float32Array(192);
-  const isCutOff = (room: Vec3) =>
-    ways.findWay(enter, room, way) === 0 || ways.findWay(room, enter, way) === 0;
+  const isCutOff = (room: Vec3) => {
+    const floor = spanUnder(build.chf, room, INDOOR_AGENT);
+    if (!floor || room[1] - floor.y > 1) return true;
+    return !entries.some((entry) => ways.findWay(entry, room, way) > 0 && ways.findWay(room, entry, way) > 0);
+  };
   expect(rooms.filter(isCutOff)).toEqual([]);
 });
 
