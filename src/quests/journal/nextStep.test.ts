@@ -644,6 +644,45 @@ end quest
     expect(card(play)).toMatch(/^Go to House \d$/);
   });
 
+  it('is no old letter if its journal entry would come too late', () => {
+    const play = start(
+      `get item _letter_
+_letter_ used do _read_
+
+_read_ task:
+log 1010 step 0
+
+_told_ task:
+clicked npc _guide_
+log 1011 step 1
+
+_dared_ task:
+clicked npc _rival_
+prompt 1012 yes _yields_ no _fights_
+
+_yields_ task:
+say 1013
+
+_fights_ task:
+create foe _beast_ every 1 minutes 1 times with 100% success
+
+_won_ task:
+killed _beast_
+give pc nothing
+`,
+      {
+        people: `Item _letter_ letter used 1020
+Person _guide_ group Resident1 local
+Person _rival_ group Resident2 local
+Foe _beast_ is Giant_rat
+`,
+      },
+    );
+    expect(card(play)).toMatch(/^Read the Letter/);
+    play.click('_guide');
+    expect(card(play)).toContain(`Speak to ${play.quest.getPerson('_rival')?.name}`);
+  });
+
   it('is empty if the player can only wait', () => {
     const play = start(
       `start timer _soon_

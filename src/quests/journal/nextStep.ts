@@ -58,8 +58,10 @@ const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
-const isWorthWriting = ({ work }: QuestTask): boolean =>
-  work.some(({ typeName }) => typeName === 'LogMessage');
+const addsEntry = ({ work }: QuestTask, { hasSkippedFirstStep }: Quest): boolean =>
+  work.some(
+    ({ typeName, fields }) => typeName === 'LogMessage' && !(hasSkippedFirstStep && fields['step'] === 0),
+  );
 
 /** In the player's language. English names have lower case. */
 function kindName({ type, typeName }: FoeResource): string {
@@ -132,7 +134,7 @@ class Search {
   /** If no reward can be reached any more, a task that adds a journal entry may still help. */
   #nextEntry(): Need | null {
     for (const task of this.quest.tasks.values()) {
-      const isOpen = isWorthWriting(task) && !this.quest.taskIsSet(task);
+      const isOpen = addsEntry(task, this.quest) && !this.quest.taskIsSet(task);
       const need = isOpen && !taskFailsQuest(this.quest, task.symbol) ? this.#task(task) : null;
       const [first] = need?.steps ?? [];
       if (first && !IDLE.includes(first.deed)) return need;

@@ -452,6 +452,11 @@ export class Quest {
     this.writeDown(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
   }
 
+  /** Whether the journal began with a later step. A letter that is read only then does not turn it back. */
+  get hasSkippedFirstStep(): boolean {
+    return !this.log.has(0) && [...this.log.keys()].some((step) => step < FIRST_LETTER);
+  }
+
   /** The newest entry is last, even if it replaces an earlier one. */
   writeDown(step: number, text: QuestText): void {
     this.log.delete(step);

@@ -1,6 +1,6 @@
 /** Statements for messages, questions, the journal and topics. */
 
-import { FIRST_LETTER, NOT_YET, type Quest } from '../machine/quest';
+import { NOT_YET, type Quest } from '../machine/quest';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Whether this is only a reply to a player who comes too early. It is not stored, and not sent to friends. */
@@ -9,11 +9,9 @@ function isImpatience(message: number, quest: Quest, action: QuestAction): boole
   return task?.actions.some(({ typeName }) => typeName === 'ClickedNpc' || typeName === 'ClearTask') ?? false;
 }
 
-/** Whether the player reads a letter only after what it leads to. The journal does not go back to the beginning then. */
-function isReadLate(step: number, { events, log }: Quest): boolean {
-  const isRead = events.some(({ kind }) => kind === 'usedItem');
-  return step === 0 && isRead && !log.has(0) && [...log.keys()].some((other) => other < FIRST_LETTER);
-}
+/** Whether the player reads a letter only after what it leads to. */
+const isReadLate = (step: number, { events, hasSkippedFirstStep }: Quest): boolean =>
+  step === 0 && hasSkippedFirstStep && events.some(({ kind }) => kind === 'usedItem');
 
 export const MESSAGES: readonly StatementType[] = [
   statement('Say', ['say {message}'], {
