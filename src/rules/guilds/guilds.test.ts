@@ -5,8 +5,8 @@ import { changeReputation, reputationWith } from './factions';
 import {
   affiliationRows,
   GUILDS,
-  guildOfCalling,
   guildServiceAllowed,
+  guildsWithWork,
   isOwnHall,
   joinGuild,
   lacksForRank,
@@ -62,14 +62,18 @@ it('a change of reputation spreads to allies, and with the opposite sign to enem
   expect(remembered).toEqual([20, 10, 5, 100, -100]);
 });
 
-it.each([
-  ['Warrior', null, 'FightersGuild'],
-  ['Mage', null, 'MagesGuild'],
-  ['Burglar', null, 'ThievesGuild'],
-  ['Mage', 'FightersGuild', 'FightersGuild'],
-])('a %s who is in %s gets work from the %s', (className, guild, expected) => {
-  const guilds = guild === null ? [] : [{ guild, rank: 0, joinedAt: 0 }];
-  expect(guildOfCalling(testCharacter({ guilds }, 'breton', className)).key).toBe(expected);
+it.each<[string, readonly string[], readonly string[]]>([
+  ['Warrior', [], ['FightersGuild']],
+  ['Mage', [], ['MagesGuild']],
+  ['Burglar', [], ['ThievesGuild']],
+  ['Mage', ['FightersGuild'], ['FightersGuild']],
+  ['Mage', ['Akatosh'], ['Akatosh']],
+  ['Warrior', ['MagesGuild', 'Dragon'], ['MagesGuild', 'Dragon']],
+])('a %s who is in %j gets work from %j', (className, joined, expected) => {
+  const guilds = joined.map((guild) => ({ guild, rank: 0, joinedAt: 0 }));
+  expect(guildsWithWork(testCharacter({ guilds }, 'breton', className)).map(({ key }) => key)).toEqual(
+    expected,
+  );
 });
 
 it('reviews members every four weeks: probation, then expulsion', () => {

@@ -128,21 +128,20 @@ const isFitForRank = (character: Entity, guild: GuildRow, rank: number): boolean
   lacksForRank(character, guild, rank)?.length === 0;
 
 /**
- * The guild of a character; without one, the guild that fits its skills best. The Dark Brotherhood recruits
- * on its own and is never suggested.
+ * Where a character finds work: with their guilds, temples and orders; without any, with the guild that fits their skills
+ * best. The Dark Brotherhood recruits on its own, and is never suggested to strangers.
  */
-export function guildOfCalling(character: Entity): GuildRow {
-  const guilds = GUILDS.filter(({ kind, key }) => kind === 'guild' && key !== 'DarkBrotherhood');
+export function guildsWithWork(character: Entity): readonly GuildRow[] {
+  const own = GUILDS.filter(({ key }) => membershipIn(character, key));
+  if (own.length > 0) return own;
   const prowess = ({ skills }: GuildRow) =>
     skills
       .map((skill) => character.skills[skill])
       .sort((a, b) => b - a)
       .slice(0, 3)
       .reduce((sum, value) => sum + value, 0);
-  const own = guilds.filter(({ key }) => membershipIn(character, key));
-  return (own.length > 0 ? own : guilds).reduce((best, guild) =>
-    prowess(guild) > prowess(best) ? guild : best,
-  );
+  const open = GUILDS.filter(({ kind, key }) => kind === 'guild' && key !== 'DarkBrotherhood');
+  return [open.reduce((best, guild) => (prowess(guild) > prowess(best) ? guild : best))];
 }
 
 /** Members may enter guild halls at any hour. */

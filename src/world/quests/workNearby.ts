@@ -10,7 +10,7 @@ import { pixelOf } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestSite } from '../../quests/questHost';
 import { firstErrands } from '../../quests/talk/offers';
-import { type GuildRow, guildOfCalling, membershipIn } from '../../rules/guilds/guilds';
+import { type GuildRow, guildsWithWork, membershipIn } from '../../rules/guilds/guilds';
 import { banishedFor } from '../../rules/law/law';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
@@ -23,9 +23,9 @@ const HOST = { npc: '', name: '', sex: 'female', faction: 0, site: null, group: 
 
 const isInn = ({ building: { data } }: BuildingSite): boolean => data.buildingType === BUILDING.Tavern;
 const isHallOf =
-  (faction: number) =>
+  (...factions: readonly number[]) =>
   ({ building: { data } }: BuildingSite): boolean =>
-    data.factionId === faction;
+    factions.includes(data.factionId);
 
 export class WorkNearby {
   /** Cached by location, so that the destination does not change at every corner. */
@@ -43,15 +43,15 @@ export class WorkNearby {
   nearest(): QuestSite | null {
     const { level, gender: sex } = this.world.player;
     const isNew = firstErrands(this.engine, HOST, { level, sex, rank: null, reputation: 0 }).length > 0;
-    const guild = guildOfCalling(this.world.player).faction;
-    // Without a hall of the player's own guild, the Fighters Guild has work for everybody.
-    const wanted = isNew ? [isInn] : [isHallOf(guild), isHallOf(FACTION.FightersGuild)];
+    const guilds = guildsWithWork(this.world.player).map(({ faction }) => faction);
+    // Without a hall of the player's own guilds, the Fighters Guild has work for everybody.
+    const wanted = isNew ? [isInn] : [isHallOf(...guilds), isHallOf(FACTION.FightersGuild)];
     const { site } = this.world.controller.scene;
     if (site && wanted[0]?.(site)) return this.sites.of(site);
     const { x, y } = this.world.streamer.current;
     const isBanished = this.#isBanishedFrom(this.world.data.maps.getRegionIndex(x, y) ?? -1);
     const town = isBanished ? null : this.world.townHere();
-    const from = `${x} ${y} ${town !== null} ${isNew ? 0 : guild} ${isBanished}`;
+    const from = `${x} ${y} ${town !== null} ${isNew ? 0 : guilds} ${isBanished}`;
     if (this.#found?.from !== from) this.#found = { from, site: this.#find(town, wanted) };
     return this.#found.site;
   }
@@ -59,8 +59,8 @@ export class WorkNearby {
   /** The guild of that building, if it gives work only to members and the player is not one. */
   membersOnlyGuild(house: QuestSite): GuildRow | null {
     const { player } = this.world;
-    const guild = guildOfCalling(player);
-    if (guild.faction !== FACTION.ThievesGuild || membershipIn(player, guild.key)) return null;
+    const [guild] = guildsWithWork(player);
+    if (guild?.faction !== FACTION.ThievesGuild || membershipIn(player, guild.key)) return null;
     const isTheirs = (site: BuildingSite) => isHallOf(guild.faction)(site) && this.#isAt(house, site);
     return this.world.townHere()?.sites.some(isTheirs) ? guild : null;
   }
