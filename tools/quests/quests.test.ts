@@ -339,13 +339,25 @@ it('the hint leads to the stolen book, not to an informant, if the player has me
   expect(nextStep(theft)).toMatchObject({ deed: 'fetch', symbol: '_book' });
 });
 
-it('the journal does not send the player back to somebody who has just denied everything', () => {
+it.each([
+  ['_priest', '_mondung'],
+  ['_contact', '_tavern'],
+])('%s does not send the player back to somebody who has just denied everything', (adviser, place) => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const heresy = engine.startQuest('C0B00Y01')!;
   engine.clickPerson(heresy.getPerson('_lover')!.npc);
-  engine.host.whereabouts = () => insideOf(heresy.getPlace('_mondung')!.siteDetails);
-  engine.clickPerson(heresy.getPerson('_priest')!.npc);
+  engine.host.whereabouts = () => insideOf(heresy.getPlace(place)!.siteDetails);
+  engine.clickPerson(heresy.getPerson(adviser)!.npc);
   expect([...heresy.log.values()].at(-1)?.of?.message).toBe(1040);
+});
+
+it('the journal no longer asks for a guard once the player has woken the sleeper', () => {
+  const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const watch = engine.startQuestImmediate(engine.setUp('N0B20Y02', QUESTOR)!);
+  engine.host.whereabouts = () => insideOf(watch.getPlace('_magesguild')!.siteDetails);
+  engine.clickPerson(watch.getPerson('_sleepingmage')!.npc);
+  expect(nextStep(watch)).toBeNull();
+  expect([...watch.log.values()].at(-1)?.of?.message).toBe(1016);
 });
 
 it.each([
