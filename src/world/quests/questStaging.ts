@@ -22,8 +22,6 @@ import { GOLD_RECORD, HEAP_RECORD, OF_QUEST } from '../../scenes/foes/itemPiles'
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
-import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
@@ -276,10 +274,7 @@ export class QuestStaging {
       solid: null,
       reach: USE_REACH,
       name: () => thingName(item.record.name),
-      use: () => {
-        hudText(t('gear.gold', { gold: item.gold ?? 0 }));
-        this.engine.pickUp(ref);
-      },
+      use: () => this.engine.pickUp(ref),
     });
     return () => {
       takeThing();

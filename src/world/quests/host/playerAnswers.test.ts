@@ -4,6 +4,7 @@ import { ITEM_GROUPS } from '../../../rules/items/item';
 import { makeByName, makeItem } from '../../../rules/items/makeItem';
 import { putAway } from '../../../rules/items/pack';
 import { testCharacter } from '../../../rules/testCharacter';
+import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import { playerAnswers } from './playerAnswers';
 
@@ -39,4 +40,15 @@ test('a worn item that is handed over is taken off, and what another quest needs
   answers.takeItems(...kind, 2);
   expect(player.items).toEqual([other]);
   expect(player.equip.slots).not.toContain(ring);
+});
+
+test('a player sees what a quest gives, but not again what they have picked up', () => {
+  const { answers } = carrying({ items: [found()] });
+  const lines: string[] = [];
+  const stop = onHudText((line) => lines.push(line));
+  answers.earn(864);
+  answers.addToPack(makeByName('Ring'), { uid: 1, symbol: '_ring' });
+  answers.addToPack(found(), THING);
+  stop();
+  expect(lines).toEqual(['Received: 864 gold', 'Received: Ring']);
 });

@@ -21,6 +21,7 @@ import { goldWithLetters, payWithLetters } from '../../../rules/property/account
 import { pay } from '../../../rules/shops/services';
 import { keyOf } from '../../../systems/input/keyOf';
 import { t } from '../../../text/textManager';
+import { itemLabel } from '../../../ui/inventory/itemWords';
 import { hudText } from '../../../ui/notify';
 import { applyReputationChange } from '../../towns/underworld';
 import type { Uses } from '../../uses';
@@ -35,8 +36,12 @@ const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
 const WOOD_BUNDLE = 1604;
 const FIREWOOD = templateNamed('Firewood').index;
 
+/** Many texts of quests do not say what the player is given, or how much. */
+const showReceived = (thing: string) => hudText(t('quest.received', { thing }));
+
 export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random: RandomSource) {
   const player = () => world.player;
+  const pack = questPack(player);
   const aboutToMove = watchStanding(player, () => world.others.standing);
   const isKind = (item: ItemRecord, group: number, place: number) =>
     mayPartWith(item) &&
@@ -70,6 +75,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
     pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
       player().gold += amount;
+      showReceived(t('gear.gold', { gold: amount }));
     },
     countItems: (group, place) =>
       player().items.reduce((sum, item) => sum + (isKind(item, group, place) ? countOf(item) : 0), 0),
@@ -81,7 +87,11 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
         left -= taken ? countOf(taken) : 0;
       }
     },
-    ...questPack(player),
+    ...pack,
+    addToPack: (item, ref) => {
+      if (!pack.carriesQuestItem(ref)) showReceived(itemLabel(item));
+      pack.addToPack(item, ref);
+    },
     reputation: (faction) => reputationWith(player(), faction),
     changeReputation: (faction, by) => {
       aboutToMove();
