@@ -19,6 +19,7 @@ import daedra from '../../../data/quests/classic/N0B40Y07.txt?raw';
 import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
 import puppet from '../../../data/quests/classic/P0B00L01.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
+import trinket from '../../../data/quests/classic/Q0C0XY02.txt?raw';
 import heart from '../../../data/quests/classic/Q0C4XY04.txt?raw';
 import whistler from '../../../data/quests/classic/Q0C00Y03.txt?raw';
 import relic from '../../../data/quests/classic/R0C60Y24.txt?raw';
@@ -834,6 +835,13 @@ it("the brotherhood's man waits in the tavern, even for a player who has shopped
   click('_dbContact');
   go('_dbHideout');
   expect(waits()).toBe(false);
+});
+
+it('a man whom a curse has changed attacks nobody, so no companion of the player kills him', () => {
+  const { quest, click } = start(logicOf(trinket), { people: '', inside: '_tavern' });
+  click('_man');
+  const shapes = ['_giant', '_harpy', '_daedroth', '_zombie'].flatMap((symbol) => quest.getFoe(symbol) ?? []);
+  expect(shapes.filter(({ waiting }) => waiting).map(({ restrained }) => restrained)).toEqual([true]);
 });
 
 it('a daughter who was brought to safety lives in the house where the player left her', () => {
