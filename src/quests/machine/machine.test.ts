@@ -79,6 +79,22 @@ describe('a text', () => {
     expect(quest?.wording(1099)?.lines[0]?.text).toBe('Home to the Witches of Penhaven.');
   });
 
+  it('uses no two houses of one name in the same town, if there are others', () => {
+    const people = 'Place _house_ local house2\nPerson _friend_ group Resident1 local\n';
+    const { engine } = start('', { people });
+    const { findSite } = engine.host;
+    const houses = ['Ash House', 'Ash House', 'Mill House'];
+    engine.host.findSite = (query) => {
+      const free = houses.findIndex((_, key) => !query.isTaken(1, key));
+      return free < 0
+        ? null
+        : { ...findSite(query)!, mapId: 1, buildingKey: free, buildingName: houses[free]! };
+    };
+    const quest = engine.setUp('T')!;
+    expect(quest.getPlace('_house')?.siteDetails.buildingName).toBe('Ash House');
+    expect(quest.getPerson('_friend')?.home?.buildingName).toBe('Mill House');
+  });
+
   it('speaks of one god: that of the giver in a temple, otherwise any', () => {
     const { engine, quest } = start('say 1000\n', { says: 'By %god, %god!' });
     const gods = ['Mara', 'Arkay'];

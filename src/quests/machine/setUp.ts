@@ -169,8 +169,10 @@ class SiteFinder {
   ): QuestSite | null {
     const { host } = this.quest;
     const { giversAt } = this.wanted;
-    const search = (chosen: readonly QuestSite[], isShared = false) =>
-      host.findSite({
+    const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
+    const known = [...this.chosen, ...this.homes, ...giversAt];
+    const search = (chosen: readonly QuestSite[], isShared = false, draws = 5): QuestSite | null => {
+      const site = host.findSite({
         ...place,
         scope,
         town: this.questor?.site?.mapId,
@@ -180,7 +182,16 @@ class SiteFinder {
           (!isShared && this.wanted.isTaken(mapId, buildingKey)) ||
           chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
       });
-    const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
+      // Many houses of a town have the same name. The player could not tell two of them apart.
+      const hasNamesake =
+        isHouse &&
+        known.some(
+          ({ mapId, buildingKey, buildingName }) =>
+            mapId === site?.mapId && buildingName === site.buildingName && buildingKey !== site.buildingKey,
+        );
+      const other = site && hasNamesake && draws > 1 ? search([...chosen, site], isShared, draws - 1) : null;
+      return other ?? site;
+    };
     // Villages have few houses. Two people share one, with its name, only if there is no other, and an errand leads to
     // a giver's own only then.
     for (const spared of isHouse ? [[...giversAt, ...this.homes], giversAt] : []) {
