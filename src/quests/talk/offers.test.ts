@@ -61,8 +61,8 @@ _done_ task:
 	give pc nothing
 	end quest
 `;
-/** The giver names the place of the errand, and not the priest who may be needed. */
-const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
+/** The giver names the place of the errand and that of the reward, and not the priest who may be needed. */
+const HAUNT = ERRAND.replace('Well?', 'In ___far_, for ___prize_.')
   .replace('\nPlace _far_', '\nPerson _priest_ group Cleric remote\nPlace _far_')
   .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
 /** A theft in this town. The far house is only for players who are caught. */
@@ -329,15 +329,15 @@ it('shows reward, destination and danger before the player accepts', () => {
     if (quest) offerQuest(engine, quest, player(level));
     return game.questions[0]?.lines.at(-1)?.text ?? '';
   };
-  expect(offer(1)).toMatch(/^50 gold · .+ on the road, to .+ · Danger: more than/);
+  // Nobody has told the player yet where it leads to.
+  expect(offer(1)).toMatch(/^50 gold · [^·]+ on the road · Danger: more than/);
   expect(offer(6)).toMatch(/Danger: there may be a fight$/);
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
   expect(offer(6, 'FIND')).toMatch(/^A thing in place of gold · /);
   // The destination is a place where something waits, not one that is named as a reward.
-  expect(offer(6)).toMatch(/to Place 1 of kind/);
-  expect(offer(6, 'HAUNT')).toMatch(/to Place 2 of kind/);
+  expect(offer(6, 'HAUNT')).toMatch(/on the road, to Place 2 of kind/);
   expect(offer(6, 'THEFT')).toMatch(/ · Here in town · /);
-  expect(offer(1, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 .+ · No danger/);
+  expect(offer(1, 'PARCEL')).toMatch(/^30 gold · [^·]+ on the road · No danger/);
 });
 
 it('does not offer a quest again that was given up after a payment, or that is offered only once', () => {

@@ -50,7 +50,7 @@ function namedByGiver(quest: Quest): ReadonlySet<string> {
   return new Set(symbols.filter((symbol) => texts.some(({ text }) => text.includes(`${symbol}_`))));
 }
 
-/** The farthest destination. */
+/** The farthest destination. Only its distance if the giver does not name it: it may be what the player has to find out. */
 function placeOf(quest: Quest): string {
   const farthest = (sites: readonly QuestSite[]) => sites.toSorted((a, b) => b.daysAway - a.daysAway)[0];
   const named = namedByGiver(quest);
@@ -58,9 +58,10 @@ function placeOf(quest: Quest): string {
   const isTheft = [...namedIn(beginningOf(quest), ['PlaceItem'], 'place')].some((at) =>
     named.has(String(at)),
   );
-  const far = farthest(sitesAhead(quest, named)) ?? (isTheft ? undefined : farthest(sitesAhead(quest)));
-  if (!far) return t('quest.terms.here');
-  return t('quest.terms.far', { town: townNameOf(far), days: Math.ceil(far.daysAway) });
+  const goal = farthest(sitesAhead(quest, named));
+  if (goal) return t('quest.terms.far', { town: townNameOf(goal), days: Math.ceil(goal.daysAway) });
+  const unnamed = isTheft ? undefined : farthest(sitesAhead(quest));
+  return unnamed ? t('quest.terms.away', { days: Math.ceil(unnamed.daysAway) }) : t('quest.terms.here');
 }
 
 function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
