@@ -351,6 +351,21 @@ it.each([
   expect([...heresy.log.values()].at(-1)?.of?.message).toBe(1040);
 });
 
+it('the journal knows that the holy thing has been stolen, also if the player cannot pay for the next clue', () => {
+  const game = new TestGame();
+  game.purse = 0;
+  const engine = new QuestEngine(completeHost(game), library);
+  const sham = engine.startQuestImmediate(engine.setUp('C0B00Y02', QUESTOR)!);
+  sham.setTask('_sham');
+  sham.drop(sham.getTask('_real')!);
+  for (const symbol of ['_child', '_priest', '_child']) {
+    game.place = insideOf(sham.getPlace(sham.getPerson(symbol)!.at!)!.siteDetails);
+    engine.clickPerson(sham.getPerson(symbol)!.npc);
+  }
+  expect(nextStep(sham)).toBeNull();
+  expect([...sham.log.values()].at(-1)?.of?.message).toBe(1027);
+});
+
 it('the journal no longer asks for a guard once the player has woken the sleeper', () => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const watch = engine.startQuestImmediate(engine.setUp('N0B20Y02', QUESTOR)!);
