@@ -196,6 +196,12 @@ export class QuestEngine implements QuestCommons {
     return false;
   }
 
+  isNamed(name: string): boolean {
+    for (const { resources } of this.quests.values())
+      for (const one of resources.values()) if (one.kind === 'Person' && one.name === name) return true;
+    return false;
+  }
+
   /** People of the last ended quest that left any in a building, which has no room for those of all. */
   settlersAt(house: House): readonly Settler[] {
     const livesHere = (settler: Settler) => isSameHouse(house)(settler.house);

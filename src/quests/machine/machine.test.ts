@@ -58,16 +58,18 @@ describe('a text', () => {
     expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the palace in Ashford. The palace waits.');
   });
 
-  it('calls no two people of a quest by the same first name', () => {
+  it('gives people a name that nobody else in the running quests has', () => {
     const people =
       'Person _friend_ group Resident1 local\nPerson _giver_ group Questor\nFoe _thief_ is Thief\n';
     const { engine } = start('', { people });
-    const drawn = ['Orla', 'Hazia', 'Hazia', 'Kasim'];
-    engine.host.drawName = () => drawn.shift()!;
     const giver = { npc: 'smith', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
-    const { resources } = engine.setUp('T', giver)!;
-    const names = [...resources.values()].map((one) => 'name' in one && one.name);
-    expect(names).toEqual(['Hazia', 'Orla Fenn', 'Kasim']);
+    const namesIn = (...drawn: string[]) => {
+      engine.host.drawName = () => drawn.shift()!;
+      const quest = engine.startQuestImmediate(engine.setUp('T', giver)!);
+      return [...quest.resources.values()].map((one) => 'name' in one && one.name);
+    };
+    expect(namesIn('Orla', 'Hazia', 'Hazia', 'Kasim')).toEqual(['Hazia', 'Orla Fenn', 'Kasim']);
+    expect(namesIn('Hazia', 'Tarir', 'Yazad')).toEqual(['Tarir', 'Orla Fenn', 'Yazad']);
   });
 
   it("has the name of the giver's coven, also if the coven shares a faction with others", () => {

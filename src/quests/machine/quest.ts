@@ -38,6 +38,8 @@ export interface QuestCommons {
   isAway(npc: string): boolean;
   /** Whether this person has died in a running quest, or left for good. */
   isLost(npc: string): boolean;
+  /** Whether somebody in a running quest has this name. */
+  isNamed(name: string): boolean;
   journalChanged(uid: number): void;
 }
 

@@ -237,12 +237,16 @@ const firstName = (name: string): string => name.split(' ')[0]!;
 /** Draws before a name may occur twice. */
 const MAX_NAME_DRAWS = 30;
 
-/** Draws a name until nobody else in the quest has the same first name. People of the south have no other. */
-function newName({ resources }: Quest, questor: NpcFacts | null, draw: () => string): string {
+/**
+ * Draws a name until nobody else in the quest has the same first name, and nobody in a running quest the same name.
+ * People of the south have no other.
+ */
+function newName({ resources, commons }: Quest, questor: NpcFacts | null, draw: () => string): string {
   const people = [...resources.values()].flatMap((one) => ('name' in one ? one.name : []));
   const taken = new Set([...people, questor?.name ?? ''].map(firstName));
+  const isTaken = (name: string) => taken.has(firstName(name)) || commons.isNamed(name);
   let name = draw();
-  for (let draws = 1; draws < MAX_NAME_DRAWS && taken.has(firstName(name)); draws++) name = draw();
+  for (let draws = 1; draws < MAX_NAME_DRAWS && isTaken(name); draws++) name = draw();
   return name;
 }
 
