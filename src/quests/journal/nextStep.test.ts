@@ -412,8 +412,16 @@ end quest
     expect(card(play)).toMatch(/^Go to House/);
   });
 
-  it('shows until when to wait', () => {
-    const play = start(`_night_ task:
+  it.each([
+    { limit: '10:00', hint: 'Wait until 21:00' },
+    { limit: '08:00', hint: null },
+  ])('shows until when to wait, unless the deadline comes first: $limit', ({ limit, hint }) => {
+    const logic = `start timer _limit_
+
+_limit_ task:
+end quest
+
+_night_ task:
 daily from 21:00 to 23:59
 
 _come_ task:
@@ -423,8 +431,8 @@ create foe _beast_ every 10 minutes 1 times with 100% success
 _done_ task:
 killed _beast_
 
-${RETURN}`);
-    expect(card(play)).toBe('Wait until 21:00');
+${RETURN}`;
+    expect(card(start(logic, { people: `${PEOPLE}Clock _limit_ ${limit}\n` }))).toBe(hint);
   });
 
   it('says to wait if it takes hours or a clock is about to run out', () => {

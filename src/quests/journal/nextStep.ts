@@ -30,7 +30,7 @@ import {
   WAITING,
   withNew,
 } from './steps';
-import { taskFailsQuest } from './taskAnalysis';
+import { taskFailsQuest, timeLeftOf } from './taskAnalysis';
 
 /** Steps that have no effect if done too early. Others may be shown before their time. */
 const NOT_TOO_EARLY: readonly Deed[] = ['leave', 'read', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
@@ -319,7 +319,7 @@ class Search {
       case 'DroppedItemAtPlace':
         return both(this.#item(symbol('item')), this.#place(symbol('place'), 'leave', symbol('item')));
       case 'DailyFrom':
-        return step('wait', '', null, '', hourText(Number(fields['from'])));
+        return this.#untilHour(Number(fields['from']));
       case 'LevelCompleted':
         return this.#level(Number(fields['level']));
       case 'WhenAvailable':
@@ -364,6 +364,14 @@ class Search {
     }
     // The longest part comes first: talking to a person may have no effect before the rest is done.
     return easier(wanted.sort(longestFirst).reduce(withNew, NOTHING), any);
+  }
+
+  /** Null if the deadline comes first. */
+  #untilHour(minute: number): Need | null {
+    const now = this.quest.host.now();
+    const left = (((minute - now) % MINUTES_PER_DAY) + MINUTES_PER_DAY) % MINUTES_PER_DAY;
+    if (left > (timeLeftOf(this.quest) ?? Infinity)) return null;
+    return step('wait', '', null, '', hourText(minute));
   }
 
   /** How a condition ends: at an hour, or when the player leaves a place. */

@@ -2,6 +2,7 @@
 
 import { expect, it } from 'vitest';
 import bribe from '../../../data/quests/classic/40C00Y00.txt?raw';
+import nightWatch from '../../../data/quests/classic/A0C01Y01.txt?raw';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
 import finger from '../../../data/quests/classic/A0C41Y18.txt?raw';
@@ -267,6 +268,25 @@ restrain foe _beast_
       [live(1), ''],
       [go('_target'), ''],
       [live(1), '3x_guard'],
+    ],
+  },
+
+  'a night watch is lost once the whole evening has passed without the player': {
+    logic: logicOf(nightWatch),
+    circumstances: { people: '', hour: 14 },
+    steps: [
+      [rest(9), ''],
+      [rest(1.5), 'lost'],
+    ],
+  },
+
+  'a player who was hired in the evening can keep watch on the next one': {
+    logic: logicOf(nightWatch),
+    circumstances: { people: '', hour: 19 },
+    steps: [
+      [rest(26.5), ''],
+      [go('_qgiverhome'), '1013'],
+      [live(0.25), '1x_villains'],
     ],
   },
 
