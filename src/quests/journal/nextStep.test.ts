@@ -316,6 +316,25 @@ ${RETURN}`,
     expect(card(play)).toMatch(hint);
   });
 
+  it('leads to the town of a hidden house whose name the player has read, and only there to its people', () => {
+    const play = start(
+      `rumor mill 1099
+dialog link for location _den_
+log 1099 step 0
+place foe _beast_ at _den_
+
+_done_ task:
+killed 1 _beast_
+
+${RETURN}`,
+      { people: `${PEOPLE}Place _den_ remote house2\n`, says: 'There is something in _den_, in __den_.' },
+    );
+    expect(card(play)).toMatch(/^Go to Place \d of kind \d+$/);
+    play.game.place = townOf(play.quest.getPlace('_den')!.siteDetails.mapId);
+    play.engine.handle();
+    expect(card(play)).toBe('Ask people about it');
+  });
+
   it('does not send players to ask for a house in which they have met the foe', () => {
     const play = start(
       `rumor mill 1099

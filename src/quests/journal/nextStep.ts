@@ -12,6 +12,7 @@ import { isLetter } from '../machine/letters';
 import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, isLost, siteOf } from '../machine/whereabouts';
+import type { QuestSite } from '../questHost';
 import { isStory } from '../script/definition';
 import { FOE_ARRIVALS, friendsPlace, haveMadePeace, isResting } from '../statements/foes';
 import type { Evaluation } from '../statements/operands';
@@ -502,13 +503,22 @@ class Search {
    */
   #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
-    const ask = { ...step('ask', symbol, null), cost: ASKING_COST };
+    const ask = both(this.#toTownOf(symbol), { ...step('ask', symbol, null), cost: ASKING_COST });
     // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
     const told = easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol));
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     return isSpokenOf ? ask : null;
+  }
+
+  /** The journey to the town of a hidden house, if the player has read its name and is elsewhere. */
+  #toTownOf(place: string): Need {
+    const house = this.quest.getPlace(place)?.siteDetails;
+    if (house?.siteType !== 'Building') return NOTHING;
+    const town: QuestSite = { ...house, siteType: 'Town', buildingKey: 0, buildingName: '' };
+    const isTold = [...this.quest.pages.keys()].some((id) => this.#textOf(id).includes(`_${place}_`));
+    return isTold && !isAtSite(this.quest.commons.here, town) ? step('go', place, town) : NOTHING;
   }
 
   /** The steps until a message of the quest names a hidden resource. */
