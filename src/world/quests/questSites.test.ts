@@ -90,12 +90,19 @@ test("a quest that is restarted elsewhere still uses houses of its giver's town"
   expect(engine.setUp('T', giver)?.getPlace('_house')?.siteDetails.mapId).toBe(7);
 });
 
-test('no errand leads into the Mantellan Crux while there are other dungeons', () => {
-  const CRUX = 0xc350;
-  const places = [CRUX, 7001, 7002, 7003].map((locationId, at) => ({
+test.each([
+  ['the Mantellan Crux', { locationId: 0xc350 }],
+  ['the caves of a coven', { dungeonType: DUNGEON.Coven }],
+])('no errand leads into %s while there are other dungeons', (_, special) => {
+  const places = [0, 1, 2, 3].map((at) => ({
     regionIndex: 0,
-    storedName: locationId === CRUX ? 'The Mantellan Crux' : `Cave ${at}`,
-    mapTableData: { mapId: mapIdOf({ x: 100 + at, y: 100 }), locationId, dungeonType: DUNGEON.VolcanicCaves },
+    storedName: `Cave ${at}`,
+    mapTableData: {
+      mapId: mapIdOf({ x: 100 + at, y: 100 }),
+      locationId: 7000 + at,
+      dungeonType: DUNGEON.VolcanicCaves,
+      ...(at === 0 ? special : {}),
+    },
     mapPixel: { x: 100 + at, y: 100 },
     dungeon: {},
   }));
@@ -112,11 +119,9 @@ test('no errand leads into the Mantellan Crux while there are other dungeons', (
   const found = Array.from({ length: 40 }, (_, seed) =>
     sites.find({ ...query, random: seededRandom(seed), isTaken: () => false }),
   );
-  expect(found.map((site) => site?.locationName)).not.toContain('The Mantellan Crux');
+  expect(found.map((site) => site?.locationName)).not.toContain('Cave 0');
   const isOther = (mapId: number) => mapId !== places[0]!.mapTableData.mapId;
-  expect(sites.find({ ...query, random: Math.random, isTaken: isOther })?.locationName).toBe(
-    'The Mantellan Crux',
-  );
+  expect(sites.find({ ...query, random: Math.random, isTaken: isOther })?.locationName).toBe('Cave 0');
 });
 
 test("a town's guild hall is found from afar", () => {

@@ -2,7 +2,7 @@
 
 import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { BUILDING, isTown } from '../../core/codes/places';
+import { BUILDING, DUNGEON, isTown } from '../../core/codes/places';
 import { pick } from '../../core/random';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
@@ -175,14 +175,16 @@ export class QuestSites {
 
   /**
    * Places within reach in random order, then all others, the nearest first. Of those within reach, dungeons of the main
-   * story come last.
+   * story come last, and so do the caves of witches, unless the quest wants one: a thief does not hide with a coven.
    */
-  #byPreference(places: readonly LocationRecord[], { kind, random }: SiteQuery): LocationRecord[] {
+  #byPreference(places: readonly LocationRecord[], { kind, type, random }: SiteQuery): LocationRecord[] {
+    const comesLast = ({ locationId, dungeonType }: MapTableData) =>
+      kind === 'dungeon' && (isStoryPlace(locationId) || (type === -1 && dungeonType === DUNGEON.Coven));
     return places
       .map((place) => {
         const days = this.daysTo(place.mapPixel);
-        const isOfStory = kind === 'dungeon' && isStoryPlace(place.mapTableData.locationId);
-        return { place, rank: days > QUEST_REACH ? days : random() + Number(isOfStory) };
+        const rank = days > QUEST_REACH ? days : random() + Number(comesLast(place.mapTableData));
+        return { place, rank };
       })
       .sort((a, b) => a.rank - b.rank)
       .map(({ place }) => place);
