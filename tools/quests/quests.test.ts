@@ -615,6 +615,29 @@ it.each([2, 3, 4])('the journal gives the agent up only after her last letter: %
   expect([story.isSet('_S.49'), invitation.isSet('_pcfailed')]).toEqual([true, true]);
 });
 
+it.each([
+  ['LEFTSACK', '_owner', '_house'],
+  ['ELEVENEG', '_debtor', '_house'],
+  ['C0B00Y02', '_child', '_house'],
+  ['K0C00Y03', '_contact', '_conhouse'],
+  ['K0C00Y04', '_lover', '_loverhome'],
+  ['L0B50Y11', '_mistress', '_mistresshome'],
+  ['N0B21Y14', '_noble', '_noblehouse'],
+  ['R0C11Y26', '_hooker', '_hookerhouse'],
+  ['R0C11Y26', '_rippername', '_ripperhouse'],
+  ['R0C11Y28', '_contact', '_bookstore'],
+])('%s: %s has the name of the house where the player finds them', (key, person, house) => {
+  const game = new TestGame();
+  const { findSite } = game;
+  game.findSite = (query) => {
+    const site = findSite(query);
+    return { ...site, family: `Family${site.buildingKey}` };
+  };
+  const quest = new QuestEngine(completeHost(game), library).setUp(key, QUESTOR);
+  const { family } = quest!.getPlace(house)!.siteDetails;
+  expect(quest?.getPerson(person)?.name).toMatch(new RegExp(` ${family}$`));
+});
+
 it('the main story can be finished by following the quest hints, and all its quests start', () => {
   const stories = [1, 2, 4].map((seed) => playStory(library, seed));
   expect(stories.map(({ isFinished }) => isFinished)).toEqual([true, true, true]);
