@@ -206,6 +206,17 @@ it('people and loot disappear with their camp when camps are switched off', asyn
   expect([await goTo(0), stage.piles.ofOwner(CAMP.key)]).toEqual([0, []]);
 });
 
+it('a camp of giants always has a giant, who can be beaten before the orcs flee', async () => {
+  const { stage, clock, band, goTo } = game();
+  while (!band().giants) clock.worldMinutes += 10 * MINUTES_PER_DAY;
+  for (let visit = 0; visit < 20; visit++) {
+    clock.ownMinutes++;
+    await goTo(0);
+    expect(stage.foes.map(({ entity }) => entity.careerIndex)).toContain(FOE.Giant);
+    await goTo(1000);
+  }
+});
+
 it('the people of a camp carry what is not in its chests, and keep their plunder in one', async () => {
   const { stage, goTo } = game();
   await goTo(0);
