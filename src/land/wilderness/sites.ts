@@ -2,9 +2,11 @@
 
 import type { MapPlanes, MapsFile } from '../../assets/classic/mapsFile';
 import { CLIMATE, isTown, LOCATION } from '../../core/codes/places';
+import { mix } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { baseElevation, SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
+import { hillyHeight } from '../ground/heights';
 import { hashPoint } from '../ground/noise';
 import { isRockOrMountainLayout, WILDERNESS_LAYOUT_NAMES, wildernessLayout } from './catalogue';
 
@@ -59,6 +61,8 @@ const BETONY = 19;
 const AMBUSH = 'WOX_BanditCamp_02';
 /** Fraction of the shores open to the north that have docks. */
 const DOCKS_CHANCE = 0.08;
+/** Least height in metres of the land in the middle of a site: there may be a lake between high corners. */
+const MIN_MIDDLE_M = 2;
 
 /**
  * At most one mountain in a square of MOUNTAIN_CELL map pixels, and no road or place within MOUNTAIN_PEACE map pixels.
@@ -233,6 +237,18 @@ export class WildSites {
     const { width, height } = wildernessLayout(layoutName);
     const place = (share: number, tiles: number) =>
       (Math.round(share * TILES_PER_PIXEL) - Math.floor(tiles / 2)) * TILE_METRES;
+    if (!isRock && !this.#isDry(px, py, field)) return null;
     return { layoutName, px, py, x: place(field.east, width), z: place(field.north, height) };
+  }
+
+  #isDry(
+    px: number,
+    py: number,
+    { east, north }: { readonly east: number; readonly north: number },
+  ): boolean {
+    const edgeAt = (y: number) => mix(this.#metres(px - 1, y), this.#metres(px, y), east);
+    const [x, z] = [px + east, WORLD_HEIGHT - 1 - py + north];
+    const land = mix(edgeAt(py), edgeAt(py - 1), north);
+    return hillyHeight(land, x * TILES_PER_PIXEL, z * TILES_PER_PIXEL) > MIN_MIDDLE_M;
   }
 }

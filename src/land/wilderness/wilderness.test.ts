@@ -203,16 +203,38 @@ test.each(['WOX_Poor_Docks_North_00', 'WOX_Betony_Docks_North_00'])(
   },
 );
 
+const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
+const woodlands = () => ({
+  climates: plane().fill(CLIMATE.Woodlands),
+  regions: plane(),
+  roads: plane(),
+  tracks: plane(),
+  places: plane(),
+  ambush: 140 * WORLD_WIDTH + 300,
+});
+
+test('no camp is on an island of its own in a lake', () => {
+  class Lakes extends Plain {
+    override getHeightMapValue(): number {
+      return 11;
+    }
+  }
+  const lakes = new Lakes();
+  const sites = new WildSites(lakes, woodlands());
+  const camps = Array.from({ length: 500 }, (_, x) => sites.siteOn(x + 100, 130))
+    .filter((site) => site !== null)
+    .filter(({ layoutName }) => layoutName.includes('Camp'));
+  expect(camps.length).toBeGreaterThan(5);
+  for (const { layoutName, px, py, x, z } of camps) {
+    const { heights } = groundWith(px, py, [], lakes);
+    const { width, height } = wildernessLayout(layoutName);
+    const middle = [x / TILE_METRES + width / 2, z / TILE_METRES + height / 2].map(Math.round);
+    expect(heights[heightIndex(middle[0]!, middle[1]!)]).toBeGreaterThan(-1);
+  }
+});
+
 test('sites avoid places and roads, and are the same on every machine', () => {
-  const plane = () => new Uint8Array(WORLD_WIDTH * WORLD_HEIGHT);
-  const map = {
-    climates: plane().fill(CLIMATE.Woodlands),
-    regions: plane(),
-    roads: plane(),
-    tracks: plane(),
-    places: plane(),
-    ambush: 140 * WORLD_WIDTH + 300,
-  };
+  const map = woodlands();
   for (let x = 0; x < WORLD_WIDTH; x++) {
     map.roads[100 * WORLD_WIDTH + x] = 32 | 2;
     map.places[110 * WORLD_WIDTH + x] = 1;

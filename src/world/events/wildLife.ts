@@ -153,7 +153,10 @@ export class WildLife {
       .sort((a, b) => a.dice - b.dice)
       .slice(0, survivors?.length ?? band)
       // The leader is never a thrall: giants also keep orcs.
-      .map((foe, index) => ({ ...foe, id: survivors?.[index] ?? (index === 0 ? folk?.[0] : null) ?? foe.id }));
+      .map((foe, index) => ({
+        ...foe,
+        id: survivors?.[index] ?? (index === 0 ? folk?.[0] : null) ?? foe.id,
+      }));
     await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
     const there = peopleAt(key, stage);
