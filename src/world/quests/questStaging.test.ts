@@ -21,16 +21,16 @@ hide npc _traitor_
 place foe _mage_ at _house_
 `;
 
-/** Shows what the quest has in its house, in which the player is. */
-function stagingOf({ engine, quest }: Play) {
-  const { mapId, buildingKey } = quest.getPlace('_house')!.siteDetails;
+/** Shows what the quest has in its house or dungeon, in which the player is. `spots`: metres from the entrance. */
+function stagingOf({ engine, quest }: Play, spots: readonly number[] = [1, 9]) {
+  const { mapId, buildingKey, siteType } = quest.getPlace('_house')!.siteDetails;
   const marker = (position: Vec3) => ({ what: { kind: 'quest', value: 0 }, position, yaw: 0 });
   const inner = {
-    mode: 'interior',
+    mode: siteType === 'Dungeon' ? 'dungeon' : 'interior',
     site: { key: buildingKey },
     location: { mapTableData: { mapId } },
     stage: { things: [] },
-    markers: () => [marker([1, 0, 0]), marker([9, 0, 0])],
+    markers: () => spots.map((away) => marker([away, 0, 0])),
     flats: () => [],
     waterAt: () => null,
     arrival: () => ({ position: [0, 0, 0], yaw: 0 }),
@@ -55,6 +55,16 @@ test.each([
   staging.clear();
   staging.update();
   expect(place.mock.calls.map(([, , { position }]) => position[0])).toEqual([1, 9]);
+});
+
+test.each([
+  ['in the first rooms, but not beside the entrance', [5, 21, 80], 21],
+  ['beside the entrance if there is no other place', [5], 5],
+])('an errand leads to a foe %s', (_, spots, expected) => {
+  const people = 'Place _house_ remote dungeon\nFoe _beast_ is Giant_rat\n';
+  const { staging, place } = stagingOf(start('place foe _beast_ at _house_\n', { people }), spots);
+  staging.update();
+  expect(place.mock.calls[0]?.[2].position[0]).toBe(expected);
 });
 
 test('people who have fled from the foes in their house are back at the next visit, not beside the last body', () => {

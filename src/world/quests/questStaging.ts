@@ -31,6 +31,8 @@ import { questSpots } from './questSpots';
 
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
+/** Metres around a dungeon's entrance that stay free, so that the player has to look for what the quest is about. */
+const DUNGEON_DOOR_M = 15;
 
 export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
   if (scene.location.mapTableData.mapId !== site.mapId) return false;
@@ -220,7 +222,11 @@ export class QuestStaging {
     const isFree = ({ position: [x, , z] }: Spot, of = things) =>
       of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
     const people = things.filter((thing) => thing.kind === 'person');
-    const free = isFar ? spots.findLast((spot) => isFree(spot)) : spots.find((spot) => isFree(spot));
+    const [doorX, , doorZ] = scene.arrival(0).position;
+    const isInside = ({ position: [x, , z] }: Spot) =>
+      scene.mode !== 'dungeon' || Math.hypot(x - doorX, z - doorZ) >= DUNGEON_DOOR_M;
+    const order = isFar ? [...spots].reverse() : [...spots.filter(isInside), ...spots];
+    const free = order.find((spot) => isFree(spot));
     const spot = (marker >= 0 && numbered) || free || spots[0];
     if (spot && isFree(spot, people)) return spot;
     if (spot) return besideOf(scene, spot).find((other) => isFree(other)) ?? spot;
