@@ -335,6 +335,64 @@ ${RETURN}`,
     expect(card(play)).toBe('Ask people about it');
   });
 
+  it.each([
+    ['will probably not come', 15, /^Find the \w+.*: House \d$/],
+    ['is certain to come', 100, /^Wait until 18:00$/],
+  ])('suggests waiting for a foe only if it %s', (will, percent, hint) => {
+    const play = start(`place item _thing_ at _house_
+
+_day_ task:
+daily from 06:00 to 18:00
+
+_night_ task:
+when not _day_
+create foe _beast_ every 15 minutes 1 times with ${percent}% success
+
+_found_ task:
+clicked item _thing_
+place foe _beast_ at _cave_
+
+_done_ task:
+killed 1 _beast_
+
+${RETURN}`);
+    expect(card(play), will).toMatch(hint);
+  });
+
+  it('finds the way to a hidden person who is also named in a conversation with them', () => {
+    const play = start(
+      `dialog link for person _friend_
+create npc _friend_
+place item _thing_ at _house_
+
+_guess_ task:
+when _never_ and _click_
+place foe _beast_ at _cave_
+
+_told_ task:
+when _click_ and _found_
+say 1099
+place foe _beast_ at _cave_
+
+_click_ task:
+clicked npc _friend_
+
+_found_ task:
+clicked item _thing_
+add dialog for person _friend_
+
+variable _never_
+
+_paid_ task:
+killed 1 _beast_
+give pc _gold_
+end quest
+`,
+      { says: 'That was _friend_.' },
+    );
+    expect(card(play)).toMatch(/^Find the .*: House \d$/);
+  });
+
   it('does not send players to ask for a house in which they have met the foe', () => {
     const play = start(
       `rumor mill 1099

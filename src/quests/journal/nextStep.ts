@@ -55,6 +55,13 @@ const RUMOURS = 1005;
 /** Additional cost of an ending without the giver, as it is rarely the intended one. */
 const WITHOUT_GIVER = 20;
 
+/** Additional cost of waiting for a foe that will probably not come. */
+const UNLIKELY_COST = 15;
+
+/** Whether a spawner most likely brings nobody. */
+const isUnlikely = ({ fields }: QuestAction): boolean =>
+  Number(fields['times']) > 0 && (1 - Number(fields['percent']) / 100) ** Number(fields['times']) > 0.5;
+
 const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const startsAnother = ({ work }: QuestTask): boolean =>
@@ -290,13 +297,14 @@ class Search {
     });
   }
 
-  /**
-   * The easiest of several tasks. A task that depends on the one being searched only seems impossible from here, so do
-   * not cache that.
-   */
   #easiest(tasks: readonly QuestTask[]): Need | null {
+    return this.#insideCycle(() => tasks.map((task) => this.#task(task)).reduce(easier));
+  }
+
+  /** A task that depends on the one being searched only seems impossible from here, so this does not cache that. */
+  #insideCycle(search: () => Need | null): Need | null {
     const before = new Set(this.#found.keys());
-    const need = tasks.map((task) => this.#task(task)).reduce(easier);
+    const need = search();
     for (const [task, found] of this.#found) if (!found && !before.has(task)) this.#found.delete(task);
     return need;
   }
@@ -448,7 +456,8 @@ class Search {
         } else if (!isSet) {
           // Nobody is told to wait for what comes as a surprise.
           const place = this.quest.isHidden(symbol) ? '' : fields['place'];
-          best = easier(best, this.#meeting(both(LINK, this.#task(task)), place));
+          const need = this.#meeting(both(LINK, this.#task(task)), place);
+          best = easier(best, need && { ...need, cost: need.cost + (isUnlikely(line) ? UNLIKELY_COST : 0) });
         } else if (!isComplete) {
           const place = friendsPlace(this.quest, line);
           best = easier(best, place === null ? this.#coming(symbol, fields) : this.#place(place, 'go'));
@@ -506,7 +515,9 @@ class Search {
     const ask = both(this.#toTownOf(symbol), { ...step('ask', symbol, null), cost: ASKING_COST });
     // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
-    const told = easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol));
+    const told = this.#insideCycle(() =>
+      easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol)),
+    );
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     return isSpokenOf ? ask : null;
