@@ -13,6 +13,7 @@ import { housesOf } from '../land/places/buildingKey';
 import { chartIslands } from '../land/places/offshore';
 import { nameOfPlace } from '../land/places/placeNames';
 import { heldBy, orderOf } from '../life/towns/orderHalls';
+import { peopleOf } from '../life/towns/resident';
 import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/signs';
 import { readArchive } from '../systems/data/fallbackArt';
 import type { RepaintedFile } from '../systems/packs/repainted';
@@ -79,13 +80,18 @@ export class WorldData {
     const isInn = house.building.data.buildingType === BUILDING.Tavern;
     if (isInn && locationType === LOCATION.Tavern)
       return { ...waysideSign(location.storedName), name: nameOfPlace(location) };
+    const { x, y } = location.mapPixel;
+    const people = peopleOf(this.maps.getClimateIndex(x, y));
     let signs = this.#signs.get(mapId);
     if (!signs) {
-      signs = signsOf(housesOf(location, (name) => this.blocks.getTownBlock(name)));
+      signs = signsOf(
+        housesOf(location, (name) => this.blocks.getTownBlock(name)),
+        people,
+      );
       this.#signs.set(mapId, signs);
     }
     // A quest may have turned a home into a shop.
-    return signs.get(house.key) ?? signsOf([house]).get(house.key) ?? null;
+    return signs.get(house.key) ?? signsOf([house], people).get(house.key) ?? null;
   }
 
   mesh(modelId: number): CpuMesh {

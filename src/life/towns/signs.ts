@@ -41,13 +41,13 @@ interface Candidate extends Sign {
   readonly words: readonly string[];
 }
 
-const founder = (random: RandomSource): string =>
-  drawName('breton', random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
+const founder = (people: string, random: RandomSource): string =>
+  drawName(people, random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
 
-function drawCandidate({ building, patterns, a, b }: Trade, random: RandomSource): Candidate {
+function drawCandidate({ building, patterns, a, b }: Trade, people: string, random: RandomSource): Candidate {
   const words: string[] = [];
   const name = pick(random, patterns).replace(/\{(\w+)\}/g, (_, part: string) => {
-    const word = part === 'name' ? founder(random) : pick(random, part === 'a' ? a : b);
+    const word = part === 'name' ? founder(people, random) : pick(random, part === 'a' ? a : b);
     words.push(word);
     return word;
   });
@@ -62,8 +62,11 @@ function boardOf(words: readonly string[]): string | null {
 /** An inn by the road has the name that is on the map. */
 export const waysideSign = (name: string): Sign => ({ name, board: boardOf(name.split(' ')) });
 
-/** Signs by building key; buildings without a name have none. The same buildings always get the same names. */
-export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign> {
+/**
+ * Signs by building key; buildings without a name have none. The same buildings always get the same names. `people` is
+ * the race of the founders.
+ */
+export function signsOf(houses: Iterable<NamedHouse>, people: string): ReadonlyMap<number, Sign> {
   const signs = new Map<number, Sign>();
   const worn = new Map<string, number>();
   const wear = (word: string) => worn.get(word) ?? 0;
@@ -75,9 +78,9 @@ export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign>
     const inTrade = (word: string) => `${buildingType} ${word}`;
     const wornBy = ({ words }: Candidate) =>
       words.reduce((sum, word) => sum + wear(inTrade(word)), wear(inTrade(words.join(' '))) * WHOLE_NAME);
-    let best = drawCandidate(trade, random);
+    let best = drawCandidate(trade, people, random);
     for (let thoughts = 1; thoughts < TRIED_NAMES && wornBy(best) > 0; thoughts++) {
-      const other = drawCandidate(trade, random);
+      const other = drawCandidate(trade, people, random);
       if (wornBy(other) < wornBy(best)) best = other;
     }
     for (const word of new Set([...best.words, best.words.join(' ')]))
