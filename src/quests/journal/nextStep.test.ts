@@ -336,10 +336,13 @@ ${RETURN}`,
   });
 
   it.each([
-    ['will probably not come', 15, /^Find the \w+.*: House \d$/],
-    ['is certain to come', 100, /^Wait until 18:00$/],
-  ])('suggests waiting for a foe only if it %s', (will, percent, hint) => {
-    const play = start(`place item _thing_ at _house_
+    ['leads on', 'will probably not come', 15, 12, /^Find the \w+.*: House \d$/],
+    ['leads on', 'will probably not come', 15, 20, /^Find the \w+.*: House \d$/],
+    ['is to wait', 'is certain to come', 100, 12, /^Wait until 18:00$/],
+    ['is to wait', 'is certain to come', 100, 20, /^Be on your guard$/],
+  ])('%s if a foe %s (chance %i %%, at %i:00)', (_, __, percent, hour, hint) => {
+    const play = start(
+      `place item _thing_ at _house_
 
 _day_ task:
 daily from 06:00 to 18:00
@@ -355,8 +358,10 @@ place foe _beast_ at _cave_
 _done_ task:
 killed 1 _beast_
 
-${RETURN}`);
-    expect(card(play), will).toMatch(hint);
+${RETURN}`,
+      { hour },
+    );
+    expect(card(play)).toMatch(hint);
   });
 
   it('finds the way to a hidden person who is also named in a conversation with them', () => {

@@ -450,18 +450,19 @@ class Search {
         const { typeName, fields, isComplete } = line;
         if (fields[operand] !== symbol || !types.includes(typeName)) continue;
         const isSet = this.quest.taskIsSet(task);
+        let need: Need | null = null;
         // Foes that appear only at a place or hour: the player must be there again.
         if (isSet && isResting(this.quest, line)) {
-          best = easier(best, task.conditions.map((condition) => this.#condition(condition)).reduce(easier));
+          need = task.conditions.map((condition) => this.#condition(condition)).reduce(easier);
         } else if (!isSet) {
           // Nobody is told to wait for what comes as a surprise.
           const place = this.quest.isHidden(symbol) ? '' : fields['place'];
-          const need = this.#meeting(both(LINK, this.#task(task)), place);
-          best = easier(best, need && { ...need, cost: need.cost + (isUnlikely(line) ? UNLIKELY_COST : 0) });
+          need = this.#meeting(both(LINK, this.#task(task)), place);
         } else if (!isComplete) {
           const place = friendsPlace(this.quest, line);
-          best = easier(best, place === null ? this.#coming(symbol, fields) : this.#place(place, 'go'));
+          need = place === null ? this.#coming(symbol, fields) : this.#place(place, 'go');
         }
+        best = easier(best, need && isUnlikely(line) ? { ...need, cost: need.cost + UNLIKELY_COST } : need);
       }
     }
     return best;
