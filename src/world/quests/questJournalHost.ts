@@ -59,7 +59,7 @@ export class QuestJournalHost implements JournalHost {
   pinned: string | null = null;
   /** Destination of the tracked quest. */
   goal: QuestSite | null = null;
-  /** Name of the person to speak to there; empty for other steps. */
+  /** Id of the person to speak to there; empty for other steps. */
   sought = '';
   /** Uid of the tracked quest. */
   followed: number | null = null;
@@ -270,7 +270,7 @@ export class QuestJournalHost implements JournalHost {
     }
     if (!entry) return null;
     this.followed = entry.id;
-    this.sought = next?.name ?? '';
+    this.sought = quest?.getPerson(next?.symbol ?? '')?.npc ?? '';
     const [newest] = entry.entries;
     const told = newest ? paragraphsOf(newest).join(' ').replace(DATE_PREFIX, '') : '';
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };

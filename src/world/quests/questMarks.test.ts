@@ -3,6 +3,9 @@ import { start } from '../../quests/machine/testQuest';
 import type { QuestSite } from '../../quests/questHost';
 import { testWorld } from '../testWorld';
 import { questMarks, wayOutdoors, wayTo } from './questMarks';
+import { QuestPeople } from './questPeople';
+
+const people = new QuestPeople(testWorld({}));
 
 /** The player is outdoors in a town with this building. */
 const townWith = ({ mapId, buildingKey }: QuestSite, mode = 'exterior') =>
@@ -31,7 +34,8 @@ test.each([
     goal: null,
     sought: '',
   };
-  expect(questMarks(townWith(quest.getPlace('_house')!.siteDetails), engine, journal)).toHaveLength(count);
+  const town = townWith(quest.getPlace('_house')!.siteDetails);
+  expect(questMarks(town, engine, journal, people)).toHaveLength(count);
 });
 
 test.each([
@@ -41,7 +45,16 @@ test.each([
   const { engine, quest } = start(`${logic}\n`);
   quest.known.add('_friend');
   const journal = { pinned: '', followed: null, goal: null, sought: '' };
-  expect(questMarks(townWith(quest.getPerson('_friend')!.home!), engine, journal)).toHaveLength(count);
+  const town = townWith(quest.getPerson('_friend')!.home!);
+  expect(questMarks(town, engine, journal, people)).toHaveLength(count);
+});
+
+test('the compass marks the giver in a palace, not another courtier of the same name', () => {
+  const scene = { location: { mapTableData: { mapId: 7 } }, site: { key: 3 } };
+  const courtiers = [5, 6].map((nameSeed) => ({ nameSeed, scene, position: [nameSeed, 0, 2] }));
+  const world = testWorld({ controller: { mode: 'interior', inner: { people: courtiers } } } as never);
+  const journal = { pinned: '', followed: null, goal: null, sought: '7:3:6' };
+  expect(questMarks(world, start('').engine, journal, people)).toEqual([{ xz: [6, 2], mark: 'goal', a: 1 }]);
 });
 
 test('people in a house tell the way from its door, which the tracker does not show there', () => {

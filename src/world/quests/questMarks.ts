@@ -13,6 +13,7 @@ import type { CompassMark, GroundPoint } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { Uses } from '../uses';
 import type { QuestJournalHost } from './questJournalHost';
+import type { QuestPeople } from './questPeople';
 
 const NONE: readonly CompassMark[] = [];
 
@@ -29,8 +30,13 @@ export function questMarks(
   world: Uses<'controller' | 'data' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
   { pinned, followed, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'followed' | 'goal' | 'sought'>,
+  people: Pick<QuestPeople, 'positionOf'>,
 ): readonly CompassMark[] {
-  if (world.controller.mode === 'interior') return sought ? personMarks(world, sought) : NONE;
+  if (world.controller.mode === 'interior') {
+    // In a large house: the person to speak to.
+    const at = sought && people.positionOf(sought, world.controller.inner?.people ?? []);
+    return at ? [{ xz: [at[0], at[2]], mark: 'goal', a: 1 }] : NONE;
+  }
   if (world.controller.mode !== 'exterior') return NONE;
   const marks: CompassMark[] = [];
   const town = world.townHere();
@@ -53,15 +59,6 @@ export function questMarks(
     }
   }
   return marks;
-}
-
-/** In a large house: the person to speak to. */
-function personMarks({ controller }: Uses<'controller'>, name: string): readonly CompassMark[] {
-  for (const thing of controller.scene.stage.things) {
-    if (thing.kind !== 'person' || !thing.name()?.startsWith(name)) continue;
-    return [{ xz: [thing.position[0], thing.position[2]], mark: 'goal', a: 1 }];
-  }
-  return NONE;
 }
 
 const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>

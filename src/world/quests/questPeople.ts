@@ -64,11 +64,25 @@ const CHAIR_HEIGHT_M = 0.46;
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
+  readonly #onStage = new Set<StandingPerson>();
 
   constructor(private readonly world: Uses<'climateHere' | 'origin' | 'personLabel' | 'played' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);
+  }
+
+  /** The id that quests have for a person. */
+  npcOf(person: StandingPerson): string {
+    const { scene, nameSeed } = person;
+    const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
+    return this.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
+  }
+
+  /** Where somebody is in the house: several people may have the same name. Null if they are not there. */
+  positionOf(npc: string, residents: Iterable<StandingPerson>): Vec3 | null {
+    const isIt = (person: StandingPerson) => this.npcOf(person) === npc;
+    return [...this.#onStage, ...residents].find(isIt)?.position ?? null;
   }
 
   /** Returns the function that removes them and their furniture. */
@@ -99,6 +113,8 @@ export class QuestPeople {
     };
     this.#roles.set(somebody, role);
     const life = new Lifetime();
+    this.#onStage.add(somebody);
+    life.onEnd(() => this.#onStage.delete(somebody));
     life.onEnd(
       stage.things.add({
         kind: 'person',

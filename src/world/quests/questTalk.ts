@@ -68,7 +68,7 @@ export class QuestTalk {
       (person) => messages.spokenBy(this.#speaker(person), () => this.#begins(person)) || null,
     );
     talk.greeting.answer('quest', (person) =>
-      textOf(this.#word ?? questorGreeting(engine, this.#npcOf(person))),
+      textOf(this.#word ?? questorGreeting(engine, this.people.npcOf(person))),
     );
     talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
     // People of quests and of the story have their own errands, which they offer themselves.
@@ -84,16 +84,10 @@ export class QuestTalk {
     return { name: this.world.personName(person), face: faceOf(person.flat, this.#whoIs(person)) };
   }
 
-  #npcOf(person: StandingPerson): string {
-    const { scene, nameSeed } = person;
-    const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
-    return this.people.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
-  }
-
   /** True if a quest has taken over the conversation. */
   #begins(person: StandingPerson): boolean {
     syncQuestItems(this.engine, this.world.player);
-    const npc = this.#npcOf(person);
+    const npc = this.people.npcOf(person);
     const before = this.#progressWith(npc);
     let isAnswered = false;
     this.#word = this.messages.listen(() => {
@@ -129,7 +123,7 @@ export class QuestTalk {
     if (!location || isFamily || person.who?.job === 'child') return null;
     const { gender, look, coat } = this.#whoIs(person);
     return giverFrom(person, {
-      npc: this.#npcOf(person),
+      npc: this.people.npcOf(person),
       name: this.world.personName(person),
       sex: gender,
       looks: { look, coat },
@@ -217,7 +211,7 @@ export class QuestTalk {
       (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
       givesWork(this.engine, giver, applicant);
     const isHere = (npc: string) =>
-      [...(this.world.controller.inner?.people ?? [])].some((person) => this.#npcOf(person) === npc);
+      [...(this.world.controller.inner?.people ?? [])].some((person) => this.people.npcOf(person) === npc);
     const colleague = hasWork && this.#offers.colleagueOf(this.engine, giver, applicant, isHere);
     if (colleague) return { label, answer: () => t('quest.work.colleague', { name: colleague.name }) };
     return hasWork

@@ -262,7 +262,7 @@ export class WorldQuests {
   #showMarks(): () => void {
     let isOn = true;
     this.world.hud.compassMarks.answer('quest', () =>
-      isOn ? questMarks(this.world, this.engine, this.#journal) : [],
+      isOn ? questMarks(this.world, this.engine, this.#journal, this.#staging.people) : [],
     );
     this.world.hud.mapMarks.answer('quest', () =>
       isOn ? questsOnMap(this.#journal, this.engine.host, this.world.data.maps) : [],
