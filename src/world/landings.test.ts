@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { HEIGHT_COUNT, heightIndex } from '../core/groundGrid';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../core/units';
-import { dryGroundNear } from './landings';
+import { arrivalOn } from './landings';
 
 const MIDDLE = MAP_PIXEL_METRES / 2;
 /** Land up to a row, and the sea north of it. */
@@ -16,6 +16,10 @@ test.each([
   ['sea, with land in the south', 20, 20 * TILE_METRES],
   ['land', 100, MIDDLE],
   ['sea, without any land', -1, MIDDLE],
-])('a journey to a coast whose middle is %s ends on the nearest dry ground', (_, lastRow, north) => {
-  expect(dryGroundNear(coast(lastRow), MIDDLE, MIDDLE)).toEqual([MIDDLE, north]);
+])('travellers to a coast whose middle is %s arrive on the nearest dry ground', (_, lastRow, north) => {
+  const streamer = {
+    at: () => ({ ground: { heights: coast(lastRow) } }) as never,
+    pixelTranslation: () => [0, 0, 0] as [number, number, number],
+  };
+  expect(arrivalOn(streamer, { x: 0, y: 0 }, [MIDDLE, 0, MIDDLE])).toEqual([MIDDLE, 0, north]);
 });

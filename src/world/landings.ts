@@ -18,6 +18,7 @@ import { ARENA_KEY } from '../scenes/arena/arenaPlan';
 import { placesOf } from '../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../scenes/exterior/townPlan';
 import type { WorldData } from '../scenes/worldData';
+import type { WorldStreamer } from './streaming/worldStreamer';
 import type { Journeys } from './subjects/journeys';
 
 export interface Landing {
@@ -52,24 +53,28 @@ export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing
 }
 
 /**
- * The dry ground that is nearest to a point: the middle of a map pixel on the coast can be far out at sea. The point
- * itself if it is dry, or if the map pixel has no land. All in metres from the pixel's corner.
+ * Scene position at which travellers arrive on a map pixel without a town: before its camp, ruin or docks. Without any,
+ * on the dry ground nearest to `at`, as the middle of a map pixel on the coast can be far out at sea.
  */
-export function dryGroundNear(
-  heights: ArrayLike<number>,
-  x: number,
-  z: number,
-): readonly [x: number, z: number] {
-  if (groundHeightAt(heights, x, z) >= DRY_FROM_M) return [x, z];
-  let nearest: readonly [x: number, z: number] = [x, z];
+export function arrivalOn(
+  streamer: Pick<WorldStreamer, 'at' | 'pixelTranslation'>,
+  { x, y }: MapPixel,
+  at: Vec3,
+): Vec3 {
+  const { wild, ground } = streamer.at(x, y) ?? {};
+  if (wild?.arrival) return wild.arrival;
+  const corner = streamer.pixelTranslation(x, y);
+  const [east, north] = [at[0] - corner[0], at[2] - corner[2]];
+  if (!ground || groundHeightAt(ground.heights, east, north) >= DRY_FROM_M) return at;
+  let nearest = at;
   let least = Infinity;
   for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
     for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
-      if (heights[heightIndex(column, row)]! < DRY_FROM_M) continue;
-      const away = Math.hypot(column * TILE_METRES - x, row * TILE_METRES - z);
+      if (ground.heights[heightIndex(column, row)]! < DRY_FROM_M) continue;
+      const away = Math.hypot(column * TILE_METRES - east, row * TILE_METRES - north);
       if (away >= least) continue;
       least = away;
-      nearest = [column * TILE_METRES, row * TILE_METRES];
+      nearest = [corner[0] + column * TILE_METRES, at[1], corner[2] + row * TILE_METRES];
     }
   }
   return nearest;

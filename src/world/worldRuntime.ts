@@ -55,7 +55,7 @@ import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
 import { Curtain } from './curtain';
 import { LandWorkshop } from './landAround';
-import { dryGroundNear, type Landing } from './landings';
+import { arrivalOn, type Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { nameBeneath } from './nameBeneath';
 import { Obstacles } from './obstacles';
@@ -347,18 +347,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       () => streamer.isReadyAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
     );
     if (!streamer.isReadyAt(at[0], at[2])) return false;
-    const [x, , z] = beforeSite ? this.#siteOn(pixel, at) : at;
+    const [x, , z] = beforeSite ? arrivalOn(streamer, pixel, at) : at;
     controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(x, z), yaw });
     return true;
-  }
-
-  /** The spot before the site on a map pixel; without a site, the dry land nearest to `at`. */
-  #siteOn({ x, y }: MapPixel, at: Vec3): Vec3 {
-    const { wild, ground } = this.streamer.at(x, y) ?? {};
-    if (!ground || wild?.arrival) return wild?.arrival ?? at;
-    const corner = this.streamer.pixelTranslation(x, y);
-    const [east, north] = dryGroundNear(ground.heights, at[0] - corner[0], at[2] - corner[2]);
-    return [corner[0] + east, at[1], corner[2] + north];
   }
 
   /**

@@ -26,6 +26,12 @@ function at(plane: Uint8Array, x: number, y: number): number {
 export const waysAt = ({ roads, tracks }: RoadPlanes, x: number, y: number): number =>
   at(roads, x, y) | at(tracks, x, y);
 
+/** Whether more than two roads or tracks meet. */
+export function isCrossroads(planes: RoadPlanes, x: number, y: number): boolean {
+  const ways = waysAt(planes, x, y);
+  return RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
+}
+
 /** As `waysAt`, for roads only. */
 export const roadsAlone = ({ roads }: RoadPlanes, x: number, y: number): number => at(roads, x, y);
 

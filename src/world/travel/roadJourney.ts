@@ -6,13 +6,12 @@
 import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import { RoadDirectionBits } from '../../core/codes/roads';
 import { yawBetween } from '../../core/maths/scalar';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, text } from '../../core/schema';
 import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
-import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
+import { isCrossroads, roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
@@ -425,9 +424,7 @@ export class RoadJourney {
     const { x, y } = world.streamer.current;
     const place = maps.placeOn(x, y) ? world.placeName() : '';
     const hours = Math.round((world.clock.ownMinutes - this.#travel.beginTime) / 60);
-    const ways = waysAt(maps.planes, x, y);
-    // More than two roads meet here.
-    const meets = !place && RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
+    const meets = !place && isCrossroads(maps.planes, x, y);
     this.stop();
     const key = followKeyName();
     hudText(

@@ -3,8 +3,10 @@
 import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { roadLine } from '../../land/roads/roadLine';
+import { isCrossroads } from '../../land/roads/roadMasks';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
 import { type Effort, groundWay } from '../../rules/travel/groundWay';
+import { arrivalOn } from '../landings';
 import type { Uses } from '../uses';
 import { effortOn } from './openLand';
 import { Streets } from './streets';
@@ -50,6 +52,7 @@ export class WayAhead {
     const on = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
     const before = streets.length > 0 ? streets : this.#roundTown(this.#points[on]!);
     this.#follow([...before, ...this.#points.slice(on)], { streetCorners: streets.length });
+    this.#endBeforeSite();
     this.#crossOpenLand();
   }
 
@@ -76,6 +79,21 @@ export class WayAhead {
       this.#follow([...way, ...this.#points.slice(to + 1)], { searched: way.length });
       return;
     }
+  }
+
+  /**
+   * In the wild, the last point is where travellers arrive instead of the map pixel's middle. It is set on the way to
+   * it, as that land is loaded by then. A crossroads is a goal of its own.
+   */
+  #endBeforeSite(): void {
+    const { data, streamer } = this.world;
+    const goal = this.#pixels.at(-1);
+    if (!goal || !this.isLast || data.maps.locationAt(goal.x, goal.y)) return;
+    if (isCrossroads(data.maps.planes, goal.x, goal.y)) return;
+    const [west, , south] = this.#land;
+    const [x, z] = this.#points[this.#next]!;
+    const [east, , north] = arrivalOn(streamer, goal, [west + x, 0, south + z]);
+    this.#points = this.#points.with(-1, [east - west, north - south]);
   }
 
   /** The next route leads around a camp at this point of the scene. */
@@ -191,6 +209,7 @@ export class WayAhead {
   next(): void {
     this.#next++;
     if (this.#next === this.#points.length) this.#computeAhead();
+    this.#endBeforeSite();
     this.#crossOpenLand();
   }
 
