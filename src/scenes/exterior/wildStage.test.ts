@@ -70,7 +70,7 @@ function standing(layoutName: string) {
     yield;
     return { release: () => {} };
   };
-  const renderer = { createStatics: create, createFlats: create, createLight: () => null };
+  const renderer = { createStatics: create, createFlats: create, createLight: () => ({ release: () => {} }) };
   const data = { mesh: (id: number) => MODELS[id] ?? NOTHING };
   const climbedTo: Vec3[] = [];
   const stage = {
@@ -120,6 +120,16 @@ test('a camp shows its chests, but not the heaps that its people carry', () => {
   const { shown, postsOf } = standing('WOX_BanditFort_03');
   const loot = shown.filter(({ archive }) => archive === LOOT_ARCHIVE);
   expect([postsOf('loot').length, loot.map(({ record }) => record)]).toEqual([8, [1, 1, 1]]);
+});
+
+test('bandits have a fire beside them in every camp and fort, and do not stand in it', () => {
+  for (const name of WILDERNESS_LAYOUT_NAMES.filter((one) => one.includes('_Bandit'))) {
+    const { site, postsOf } = standing(name);
+    const [fire] = site.fires;
+    const nearest = Math.min(...postsOf('foe').map(([x, , z]) => Math.hypot(x - fire![0], z - fire![2])));
+    expect(nearest).toBeGreaterThan(0.9);
+    expect(nearest).toBeLessThan(6);
+  }
 });
 
 test('a ladder leads up to the guards and the loot on the tower of a fort, and down again', () => {

@@ -59,6 +59,9 @@ const BODY = [
 const LADDER = { model: 41409, half: 1.55 } as const;
 /** The first spot that is far enough from its rungs. */
 const BESIDE_LADDER = 3;
+/** The flat of a campfire, and the first spot that is far enough from a guard for one. */
+const CAMPFIRE = '210.1';
+const BESIDE_GUARD = 20;
 /** Metres above the ground that everybody can reach without a ladder. */
 const MAX_CLIMB_M = 2.5;
 /** Metres above a spot in which the upper side of a solid object is searched. */
@@ -186,6 +189,7 @@ export class WildStage implements PositionHolder {
       this.#putFlat(row, isPost ? this.#inReach(surface) : surface, scaleX, flats);
       yield;
     }
+    this.#lightWatchFire(flats);
     this.#flats = flats;
     yield* this.#showFlats();
     this.isWhole = true;
@@ -242,6 +246,14 @@ export class WildStage implements PositionHolder {
     const [x, y, z] = this.toScene(position);
     const { renderer } = this.stage.art;
     this.#lights.push(renderer.createLight([x, y + GLOW.height, z], GLOW.colour, GLOW.radius, true));
+  }
+
+  /** Bandits without a fire in their layout have one beside the first guard. Smoke rises from it. */
+  #lightWatchFire(flats: FlatPlacement[]): void {
+    const guard = this.posts.find(({ kind }) => kind === 'foe');
+    if (this.fires.length > 0 || !guard || !this.site.layoutName.includes('_Bandit')) return;
+    const spot = this.roomNear(guard.position, BESIDE_GUARD);
+    if (spot) this.#putFlat(WILD_FLATS.get(CAMPFIRE)!, spot, 1, flats);
   }
 
   /** Height of the surface below a position. The layouts give an object's centre, which is not exact. */
