@@ -296,19 +296,26 @@ describe('the lost piece', () => {
 });
 
 it.each([
-  ['A0C00Y08', '_questgiver'],
-  ['C0C00Y12', '_qgiver'],
-  ['L0B50Y11', '_questgiver'],
-  ['N0C00Y10', '_informant'],
-])('%s: the hint names a hiding place only after people have told the player of it', (key, adviser) => {
-  const engine = new QuestEngine(completeHost(new TestGame(1, 20)), library);
-  const search = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
-  engine.clickPerson(search.getPerson(adviser)!.npc);
-  expect(nextStep(search)?.deed).toBe('ask');
-  for (let asked = 0; asked < 40; asked++)
-    for (const topic of questTopics(engine)) answerTopic(engine, topic);
-  expect(nextStep(search)?.site?.siteType).toBe('Building');
-});
+  ['A0C00Y08', '_questgiver', '_darkb'],
+  ['C0C00Y12', '_qgiver', ''],
+  ['L0B50Y11', '_questgiver', '_marknpc'],
+  ['N0C00Y10', '_informant', '_thief'],
+])(
+  '%s: the hint says whom to ask about, and names a hiding place only after people have',
+  (key, adviser, topic) => {
+    const game = new TestGame(1, 20);
+    const engine = new QuestEngine(completeHost(game), library);
+    const search = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!, true);
+    const { at, npc } = search.getPerson(adviser)!;
+    const room = search.getPlace(at ?? '');
+    if (room) game.place = insideOf(room.siteDetails);
+    engine.clickPerson(npc);
+    expect(nextStep(search)).toMatchObject({ deed: 'ask', name: search.getPerson(topic)?.name ?? '' });
+    for (let asked = 0; asked < 40; asked++)
+      for (const topic of questTopics(engine)) answerTopic(engine, topic);
+    expect(nextStep(search)?.site?.siteType).toBe('Building');
+  },
+);
 
 it('the hint leads to the mistress in the hour that she has sold', () => {
   const game = new TestGame(1, 12);

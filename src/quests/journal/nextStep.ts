@@ -513,7 +513,10 @@ class Search {
    */
   #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
-    const ask = both(this.#toTownOf(symbol), { ...step('ask', symbol, null), cost: ASKING_COST });
+    const ask = both(this.#toTownOf(symbol), {
+      ...step('ask', symbol, null, this.#topicAbout(symbol)),
+      cost: ASKING_COST,
+    });
     // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
     const told = this.#insideCycle(() =>
@@ -522,6 +525,15 @@ class Search {
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     return isSpokenOf ? ask : null;
+  }
+
+  /** The person or thing, known to the player, about which people say where the hidden resource is. Empty for rumours. */
+  #topicAbout(hidden: string): string {
+    const { definition, known } = this.quest;
+    const topic = definition.resources.find(
+      ({ symbol, anyInfo }) => known.has(symbol) && this.#textOf(anyInfo).includes(`${hidden}_`),
+    );
+    return topic ? (this.quest.getPerson(topic.symbol)?.name ?? this.#nameOf(topic.symbol)) : '';
   }
 
   /** The journey to the town of a hidden house, if the player has read its name and is elsewhere. */

@@ -36,7 +36,7 @@ export interface Step {
   readonly deed: Deed;
   /** Symbol of the person, place, item or foe. */
   readonly symbol: string;
-  /** Name of a person or foe. */
+  /** Name of a person or foe; for `ask` of the topic, if there is one. */
   readonly name: string;
   /** `name` is a foe's own name, not that of its kind. */
   readonly isOwnName?: true;
@@ -99,7 +99,7 @@ export function stepText(
   const where = addressText(who, building, isTownKnown ? '' : town);
   // The sentences have an article of their own.
   const words = { name, thing: thing.replace(/^The /, ''), where };
-  const text =
-    isOwnName && isAgainstFoe(deed) ? t(`quest.step.${deed}.named`, words) : t(`quest.step.${deed}`, words);
+  const named = deed === 'ask' ? name !== '' && deed : isOwnName && isAgainstFoe(deed) && deed;
+  const text = named ? t(`quest.step.${named}.named`, words) : t(`quest.step.${deed}`, words);
   return left ? t('quest.step.several', { text, left }) : text;
 }
