@@ -139,6 +139,8 @@ export interface QuestHost {
   findPermanentSite(name: string, numbers: readonly number[]): QuestSite | null;
   findIndividual(faction: number): NpcFacts | null;
   drawName(sex: 'male' | 'female'): string;
+  /** Names of the people whom the town itself has in a building. */
+  residentsOf(site: QuestSite): readonly string[];
   /** A faction of a type in the region; -1 for the region's people. */
   factionOfType(type: number): number;
   factionName(faction: number): string;

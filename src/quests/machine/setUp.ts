@@ -238,12 +238,17 @@ const firstName = (name: string): string => name.split(' ')[0]!;
 const MAX_NAME_DRAWS = 30;
 
 /**
- * Draws a name until nobody else in the quest has the same first name, and nobody in a running quest the same name.
- * People of the south have no other.
+ * Draws a name until nobody else in the quest or among the `residents` of their home has the same first name, and nobody
+ * in a running quest the same name. People of the south have no other.
  */
-function newName({ resources, commons }: Quest, questor: NpcFacts | null, draw: () => string): string {
+function newName(
+  { resources, commons }: Quest,
+  questor: NpcFacts | null,
+  draw: () => string,
+  residents: readonly string[] = [],
+): string {
   const people = [...resources.values()].flatMap((one) => ('name' in one ? one.name : []));
-  const taken = new Set([...people, questor?.name ?? ''].map(firstName));
+  const taken = new Set([...people, ...residents, questor?.name ?? ''].map(firstName));
   const isTaken = (name: string) => taken.has(firstName(name)) || commons.isNamed(name);
   let name = draw();
   for (let draws = 1; draws < MAX_NAME_DRAWS && isTaken(name); draws++) name = draw();
@@ -318,7 +323,7 @@ function makePerson(
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
-  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex));
+  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex), host.residentsOf(home));
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,

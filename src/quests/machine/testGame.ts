@@ -49,6 +49,7 @@ const QUIET: QuestHost = {
   findPermanentSite: () => null,
   findIndividual: () => null,
   drawName: () => '',
+  residentsOf: () => [],
   factionOfType: () => 0,
   factionName: () => '',
   regionText: (name) => name,

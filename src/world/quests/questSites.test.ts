@@ -90,6 +90,27 @@ test("a quest that is restarted elsewhere still uses houses of its giver's town"
   expect(engine.setUp('T', giver)?.getPlace('_house')?.siteDetails.mapId).toBe(7);
 });
 
+test("a quest's person has another first name than the residents of the same house", () => {
+  const sites = sitesIn({
+    atMapId: () => ({ region: 0, location: 0 }),
+    getLocation: () => ({ mapPixel: { x: 0, y: 0 } }),
+    getClimateIndex: () => CLIMATE.Woodlands,
+  });
+  const data = { nameSeed: 97, factionId: 0, buildingType: BUILDING.House1 };
+  const town = [1, 2].map((key) => ({ key, building: { data, interior: { flats: [] } } }) as never);
+  vi.spyOn(sites, 'buildings').mockReturnValue(town);
+  const home = { siteType: 'Building', mapId: 7, buildingKey: 1 } as QuestSite;
+  const [resident, neighbour] = [1, 2].map((buildingKey) => sites.residentsOf({ ...home, buildingKey })[0]!);
+  const { engine } = start('', { people: 'Person _friend_ group Resident1 local\n' });
+  const drawn = [resident!, neighbour!];
+  Object.assign(engine.host, {
+    findSite: () => home,
+    drawName: () => drawn.shift()!,
+    residentsOf: (site: QuestSite) => sites.residentsOf(site),
+  });
+  expect(engine.setUp('T', null)?.getPerson('_friend')?.name).toBe(neighbour);
+});
+
 test.each([
   ['the Mantellan Crux', { locationId: 0xc350 }],
   ['the caves of a coven', { dungeonType: DUNGEON.Coven }],

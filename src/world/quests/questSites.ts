@@ -4,10 +4,11 @@ import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '.
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, DUNGEON, isTown } from '../../core/codes/places';
 import { pick } from '../../core/random';
+import { runToEnd } from '../../core/steps';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
-import { houseName } from '../../life/towns/residents';
+import { createResidents, houseName } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath, isStoryPlace } from '../../quests/individuals';
 import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
@@ -269,6 +270,17 @@ export class QuestSites {
 
   buildings(location: LocationRecord): BuildingSite[] {
     return housesOf(location, this.world.data.blocksOf(location)).map((house) => ({ ...house, location }));
+  }
+
+  /** Names of the people whom the town itself has in a building. */
+  residentsOf({ mapId, buildingKey }: QuestSite): string[] {
+    const location = this.#onPixel(mapId);
+    if (!location) return [];
+    const { x, y } = location.mapPixel;
+    const climate = this.world.data.maps.getClimateIndex(x, y);
+    return runToEnd(createResidents(this.buildings(location), mapId, climate))
+      .filter(({ home }) => home === buildingKey)
+      .map(({ name }) => name);
   }
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {

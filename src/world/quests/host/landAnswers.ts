@@ -58,6 +58,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       return { npc: npcOfIndividual(faction), name, sex: individual.sex, faction, site };
     },
     drawName: (sex) => drawName(people(), sex, random),
+    residentsOf: (site) => sites.residentsOf(site),
     factionOfType: (type) => {
       const kind = KINDS[type];
       const clan = kind === 'clan' && liveVampirism(world.player) && clanOf(world.player);
