@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
+import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
@@ -25,6 +26,19 @@ test.each([
 
 test('no foe is lost if it is sent while the player goes through a door', () => {
   expect(foesOf('', 1, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
+});
+
+test.each([
+  { whose: 'any errand', quest: 'R0C20Y22', isOfQuest: false, comes: false },
+  { whose: 'a quest that leads there', quest: 'Z0C00Y00', isOfQuest: true, comes: true },
+  { whose: 'the story', quest: 'S0000007', isOfQuest: false, comes: true },
+])('foes of $whose are sent into a palace: $comes', ({ quest: key, isOfQuest, comes }) => {
+  const { foes, getQuest, scene } = foesOf('', 1, testFight().stage, new FloatingOrigin(), 'interior');
+  const building = { data: { buildingType: BUILDING.Palace } };
+  scene.site = { building, key: 3, location: { mapTableData: { mapId: 7 } } };
+  const quest = { definition: { key }, usesSite: () => isOfQuest, getFoe: () => null, resources: new Map() };
+  getQuest.mockReturnValue(quest);
+  expect(foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
 });
 
 test('foes are not sent into the arena', () => {
@@ -119,10 +133,11 @@ function foesOf(
   mode: 'exterior' | 'interior' = 'exterior',
   deck: readonly Vec3[] | null = DECK,
 ) {
+  const scene = { stage: stage ? { collider: stage.stage.collider } : {}, site: null as object | null };
   const world = testWorld({
     played: new Emitter(),
     player: { level },
-    controller: { mode, scene: { stage: stage ? { collider: stage.stage.collider } : {} } },
+    controller: { mode, scene: scene as never },
     body: { pos: [0, 0, 0] },
     origin,
     streamer: { current: { x: 0, y: 0 } },
@@ -145,7 +160,7 @@ function foesOf(
   } as unknown as Fights;
   const raidSpots = () => deck;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
-  return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, state };
+  return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, scene, state };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([

@@ -5,6 +5,7 @@ import type { Fighter } from '../../combat/battlefield';
 import { isDown } from '../../combat/battlefield';
 import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { isHumanFoe } from '../../core/codes/foes';
+import { BUILDING } from '../../core/codes/places';
 import type { Lifetime } from '../../core/lifetime';
 import { lwRng } from '../../core/maths/seed';
 import { seededRandom } from '../../core/random';
@@ -12,8 +13,10 @@ import { readTable, text, whole } from '../../core/table';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
+import type { Quest } from '../../quests/machine/quest';
 import { inWorld, isOfQuest } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
+import { isStory } from '../../quests/script/definition';
 import { sendAgain } from '../../quests/statements/foes';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
@@ -261,15 +264,18 @@ export class QuestFoes {
 
   /**
    * Spawns foes near the player. Returns false if there is no free ground, if the player is dead, in the arena, out of
-   * reach at sea or just leaving a scene, or if a haunt does not come here or not at the player's level.
+   * reach at sea, in a guarded palace or just leaving a scene, or if a haunt does not come here or not at the player's
+   * level.
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     // They would spoil a bout, or beat an unarmed prisoner in the cell.
     if (!this.fights.stage || this.world.combat.alone() || this.world.combat.isPlayerDown()) return false;
-    const key = this.engine().getQuest(orders.ref.uid)?.definition.key ?? '';
+    const quest = this.engine().getQuest(orders.ref.uid);
+    const key = quest?.definition.key ?? '';
+    if (quest && this.#isInGuardedPalace(quest)) return false;
     // Of people, only pirates have a ship to reach that of the player.
     if (isHumanFoe(orders.kind) && this.world.sea.afloat.first() && !PIRATE_RAIDS.includes(key)) return false;
-    const haunt = MIN_LEVELS.find(({ quest }) => quest === key);
+    const haunt = MIN_LEVELS.find((row) => row.quest === key);
     // They roam the streets, and leave the guests of an inn alone.
     const isOutdoors = this.world.controller.mode === 'exterior';
     if (haunt && (!isOutdoors || this.world.player.level < haunt.level)) return false;
@@ -305,6 +311,16 @@ export class QuestFoes {
       return { at: position, yaw };
     });
     return true;
+  }
+
+  /** Pursuers wait outside a palace, unless their quest takes place there. Court intrigues of the story always do. */
+  #isInGuardedPalace(quest: Quest): boolean {
+    const { site } = this.world.controller.scene;
+    return (
+      site?.building.data.buildingType === BUILDING.Palace &&
+      !isStory(quest.definition.key) &&
+      !quest.usesSite(site.location.mapTableData.mapId, site.key)
+    );
   }
 
   /** Places around the player on the ship of an interrupted voyage. She lies at a quay. */
