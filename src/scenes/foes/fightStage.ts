@@ -37,6 +37,7 @@ import { wound } from '../../rules/combat/wound';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeArrows } from '../../rules/items/makeItem';
+import { addItemToList } from '../../rules/items/stacks';
 import { lootOfFoe } from '../../rules/loot/lootTables';
 import { passMinutes } from '../../rules/magic/activeEffects';
 import { fallsAsleep } from '../../rules/magic/exhaustion';
@@ -561,7 +562,8 @@ export class FightStage implements FightGround, PositionHolder {
     foe._diedAt = this.host.minutes();
     const soul = killer === player ? catchSoul(player.entity, entity) : null;
     if (killer === player) specialisationKillRestore(player.entity, entity);
-    foe.loot.push(...lootOfFoe(entity, player.entity, this.random, this.danger));
+    const found = lootOfFoe(entity, player.entity, this.random, this.danger);
+    for (const item of found) addItemToList(foe.loot, item);
     this.#leaveFight(foe);
     this.#showRemains(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);

@@ -224,6 +224,18 @@ it('the people of a camp carry what is not in its chests, and keep their plunder
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });
 
+it('a dead bandit has one stack of gold, although it also carried the loot of the camp', async () => {
+  for (let visit = 0; visit < 12; visit++) {
+    const { stage, clock, goTo } = game();
+    clock.ownMinutes += visit;
+    await goTo(0);
+    const [bandit] = stage.foes;
+    stage.kill(bandit!, stage.player);
+    const gold = bandit!.pile!.items.filter(({ group }) => group === 'Currency');
+    expect(gold.length).toBeLessThan(2);
+  }
+});
+
 it('in a ruin, heaps are visible until they are empty, and chests belong to the ruin', async () => {
   const { stage, goTo } = game('WOX_Ruins_1');
   await goTo(0);

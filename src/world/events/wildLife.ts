@@ -9,7 +9,7 @@ import type { Vec3 } from '../../core/units';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
-import { countAll } from '../../rules/items/stacks';
+import { addItemToList, countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -194,7 +194,10 @@ export class WildLife {
       // A band keeps only its chests in the camp, and carries the rest.
       if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label: t('combat.chest') });
       else if (!holders) lay(items, position, `pile${index}`, { record });
-      else if (living.length > 0) pick(random, living).loot.push(...items);
+      else if (living.length > 0) {
+        const { loot } = pick(random, living);
+        for (const item of items) addItemToList(loot, item);
+      }
     }
     const [beside] = hoards;
     if (holders && beside) {
