@@ -4,13 +4,16 @@ import { MAP_PIXEL_METRES } from '../../core/units';
 import { testWorld } from '../testWorld';
 import { OwnMark } from './ownMark';
 
-function markIn(body: readonly [number, number, number]) {
+function markIn(body: readonly [number, number, number], wild: object | null = null) {
   const played = new Emitter<[seconds: number]>();
   const world = testWorld({
     played,
     body: { pos: body },
     controller: { mode: 'exterior' },
-    streamer: { pixelTranslation: (x: number, y: number) => [x * MAP_PIXEL_METRES, 0, y * MAP_PIXEL_METRES] },
+    streamer: {
+      at: () => ({ wild }) as never,
+      pixelTranslation: (x: number, y: number) => [x * MAP_PIXEL_METRES, 0, y * MAP_PIXEL_METRES],
+    },
     data: { maps: { getRegion: () => ({ storedName: 'Corvelline' }), getRegionIndex: () => 1 } },
   });
   const mark = new OwnMark(world);
@@ -35,4 +38,12 @@ it('the compass leads to the marked place, also after loading, and the mark disa
   there.played.emit(1);
   expect(there.mark.place).toBeNull();
   expect(there.shown()).toEqual([]);
+});
+
+it('a marked camp is reached where journeys to it end, not in the middle of its map pixel', () => {
+  const arrival = [3.9 * MAP_PIXEL_METRES, 20, 4.1 * MAP_PIXEL_METRES] as const;
+  const { mark, played } = markIn(arrival, { arrival });
+  mark.put({ x: 3, y: 4 });
+  played.emit(1);
+  expect(mark.place).toBeNull();
 });

@@ -8,10 +8,11 @@ import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
+import { arrivalOn } from '../landings';
 import type { Uses } from '../uses';
 
 const HALF = MAP_PIXEL_METRES / 2;
-/** Metres from the middle of the marked map pixel at which the player has arrived. */
+/** Metres from the mark at which the player has arrived. */
 const ARRIVED_M = 250;
 /** Check interval in seconds. */
 const CHECK_INTERVAL_S = 0.5;
@@ -53,9 +54,10 @@ export class OwnMark {
     this.#marks.length = 0;
     if (!this.#at || controller.mode !== 'exterior') return;
     const [west, , south] = streamer.pixelTranslation(this.#at.x, this.#at.y);
-    const xz = [west + HALF, south + HALF] as const;
-    if (Math.hypot(xz[0] - body.pos[0], xz[1] - body.pos[2]) > ARRIVED_M) {
-      this.#marks.push({ xz, mark: 'spot', a: 1 });
+    // Journeys end there, too, which can be far from the map pixel's middle.
+    const [x, , z] = arrivalOn(streamer, this.#at, [west + HALF, 0, south + HALF]);
+    if (Math.hypot(x - body.pos[0], z - body.pos[2]) > ARRIVED_M) {
+      this.#marks.push({ xz: [x, z], mark: 'spot', a: 1 });
       return;
     }
     this.#at = null;
