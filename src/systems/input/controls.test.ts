@@ -200,6 +200,13 @@ it.each([
   input.use('keys');
 });
 
+it('an action whose key the player has given away is named by its way in the menu', () => {
+  storeBindings({ ...DEFAULT_KEYS, rest: { ...DEFAULT_KEYS.rest, primary: null } });
+  const names = (['rest', 'jump'] as const).map(keyOf);
+  storeBindings(DEFAULT_KEYS);
+  expect(names).toEqual(['Esc › Rest', 'Space']);
+});
+
 it.each([
   ['a mouse', 5, 100, 20, 5],
   ['a slow mouse on a Mac', 5, 4, 100, 5],

@@ -24,19 +24,19 @@ function codeOf(action: Action): KeyCode | null {
 export const hasKey = (action: Action): boolean => codeOf(action) !== null;
 
 /**
- * Without a pad button, the button in the menu is named, as in "Menu › Rest", or else the keyboard key. Touch buttons have
- * the names of their actions.
+ * Without a key or pad button, the button in the menu is named, as in "Esc › Rest", or else the keyboard key. Touch buttons
+ * have the names of their actions.
  */
 export function keyOf(action: Action): string {
   const { device } = input;
   const code = codeOf(action);
-  if (device === 'keys' || (device === 'pad' && code !== null)) return buttonText(code, true);
-  const menu = device === 'pad' ? buttonText(readBindings().pause.pad) : actionName('pause');
+  if (device !== 'touch' && code !== null) return buttonText(code, true);
+  const menu = device === 'touch' ? actionName('pause') : buttonText(codeOf('pause'));
   if (hasMenuButton(action) && !(device === 'touch' && touchButtons().includes(action)))
     return `${menu} › ${menuButtonName(action)}`;
   if (device === 'touch') return actionName(action);
   const { primary, secondary } = readBindings()[action];
-  return STICKS[action] ?? buttonText(primary ?? secondary, true);
+  return (device === 'pad' && STICKS[action]) || buttonText(primary ?? secondary, true);
 }
 
 const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
