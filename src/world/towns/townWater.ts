@@ -1,11 +1,13 @@
-/** Wells, fountains and troughs in towns, where the player can drink and fill a waterskin. */
+/** Wells, fountains and troughs in towns, forts and ruins, where the player can drink and fill a waterskin. */
 
 import type { CpuMesh, ScenePart } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
 import { WATER_SURFACE } from '../../core/codes/textures';
 import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import { wildernessLayout } from '../../land/wilderness/catalogue';
 import { drinkAtWater } from '../../rules/survival/eat';
 import { switches } from '../../rules/switches';
+import type { WildStage } from '../../scenes/exterior/wildStage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -18,6 +20,9 @@ const SAME_PLACE = 0.5;
 
 /** The water in a model, relative to the model's origin. */
 interface Basin {
+  /** Its middle. */
+  readonly east: number;
+  readonly north: number;
   readonly radius: number;
   readonly from: number;
   readonly height: number;
@@ -44,6 +49,8 @@ function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
   if (east < west) return null;
   // Taller than the water, to be aimed at over the rim, but hardly wider: people stand beside it.
   return {
+    east: (west + east) / 2,
+    north: (south + north) / 2,
     radius: Math.min(east - west, north - south) / 2 + 0.1,
     from: from - 0.05,
     height: to - from + 0.4,
@@ -55,6 +62,8 @@ type Found = Basin & { readonly position: Vec3 };
 export class TownWater {
   /** Cache: many towns share a block. */
   readonly #known = new WeakMap<ScenePart, readonly Found[]>();
+  /** The same for camps, forts and ruins, by layout. */
+  readonly #knownInWilds = new Map<string, readonly Found[]>();
   #shown: { readonly thing: Thing; readonly remove: () => void } | null = null;
   #left = 0;
   readonly #undo: (() => void)[];
@@ -80,23 +89,48 @@ export class TownWater {
     return known;
   }
 
-  /** The nearest water in the current town. */
-  #nearest(): Found | null {
+  #basinsIn({ site: { layoutName } }: WildStage): readonly Found[] {
+    const { data } = this.world.controller.scene.stage.art;
+    const known =
+      this.#knownInWilds.get(layoutName) ??
+      wildernessLayout(layoutName).objects.flatMap(({ modelId, posX, posY, posZ, rotW, rotY }) => {
+        const basin = modelId === undefined ? null : basinOf(data.mesh(modelId));
+        if (!basin) return [];
+        const { east, north } = basin;
+        const turn = 2 * Math.atan2(rotY, rotW);
+        const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+        const position: Vec3 = [posX + east * cos + north * sin, posY, posZ + north * cos - east * sin];
+        return [{ ...basin, position }];
+      });
+    this.#knownInWilds.set(layoutName, known);
+    return known;
+  }
+
+  /** Water in the current town, fort or ruin, with its scene position. Skips distant parts of a town. */
+  *#around(): Generator<Found> {
+    const { town, wild } = this.world.streamer.here ?? {};
+    if (wild)
+      for (const found of this.#basinsIn(wild)) yield { ...found, position: wild.toScene(found.position) };
     const [x, , z] = this.world.body.pos;
     const reach = TOWN_BLOCK_METRES + USE_DISTANCE;
-    let [nearest, least]: [Found | null, number] = [null, USE_DISTANCE];
-    for (const group of this.world.streamer.here?.town?.groups ?? []) {
+    for (const group of town?.groups ?? []) {
       const { origin, parts } = group;
       if (Math.abs(origin[0] - x) > reach || Math.abs(origin[2] - z) > reach) continue;
       for (const { part, place } of parts) {
-        for (const found of this.#basinsOf(part)) {
-          const position = group.toScene(found.position, place);
-          const away = Math.hypot(position[0] - x, position[2] - z);
-          if (away >= least) continue;
-          least = away;
-          nearest = { ...found, position };
-        }
+        for (const found of this.#basinsOf(part))
+          yield { ...found, position: group.toScene(found.position, place) };
       }
+    }
+  }
+
+  #nearest(): Found | null {
+    const [x, , z] = this.world.body.pos;
+    let [nearest, least]: [Found | null, number] = [null, USE_DISTANCE];
+    for (const found of this.#around()) {
+      const away = Math.hypot(found.position[0] - x, found.position[2] - z);
+      if (away >= least) continue;
+      least = away;
+      nearest = found;
     }
     return nearest;
   }
