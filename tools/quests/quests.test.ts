@@ -628,11 +628,13 @@ it.each([
   ['C0B00Y02', '_child', '_house'],
   ['K0C00Y03', '_contact', '_conhouse'],
   ['K0C00Y04', '_lover', '_loverhome'],
+  ['K0C30Y03', '_hooker', '_house1'],
   ['L0B50Y11', '_mistress', '_mistresshome'],
   ['N0B21Y14', '_noble', '_noblehouse'],
   ['R0C11Y26', '_hooker', '_hookerhouse'],
   ['R0C11Y26', '_rippername', '_ripperhouse'],
   ['R0C11Y28', '_contact', '_bookstore'],
+  ['R0C60Y24', '_vampire', '_vamphouse'],
 ])('%s: %s has the name of the house where the player finds them', (key, person, house) => {
   const game = new TestGame();
   const { findSite } = game;
