@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
 import { setLanguage } from '../../text/textManager';
@@ -642,6 +642,20 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     };
     expect([night(), night(), night(), night(), night()]).toEqual([0, 2, 0, 0, 0]);
     expect(night()).toBe(2);
+  });
+
+  it('sends a foe for which there was no room as soon as there is some', () => {
+    const play = start('create foe _beast_ every 10 minutes 1 times with 50% success\n');
+    const { host } = play.engine;
+    let hasRoom = false;
+    const spawnFoes = vi.fn(() => hasRoom);
+    Object.assign(host, { random: () => 0.1, spawnFoes });
+    play.live(0.5);
+    expect(spawnFoes).toHaveBeenCalled();
+    Object.assign(host, { random: () => 0.9 });
+    hasRoom = true;
+    play.live(0.5);
+    expect(play.quest.getFoe('_beast')?.spawned).toBe(1);
   });
 
   it('a spawner tries once after a rest, however many tries were skipped', () => {

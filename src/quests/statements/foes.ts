@@ -95,8 +95,10 @@ function runSpawner(
   // Without an interval all tries happen at once.
   while (now >= memory['next']) {
     if (isResting(quest, action)) return true;
-    if (quest.host.random() * 100 < percent) {
-      if (!spawn(quest, foe)) return true;
+    if (memory['due'] || quest.host.random() * 100 < percent) {
+      // If there is no room now, they come as soon as there is.
+      memory['due'] = spawn(quest, foe) ? 0 : 1;
+      if (memory['due']) return true;
       quest.say(message);
     }
     // Tries skipped during a rest or journey are neither made up for nor counted.
