@@ -240,6 +240,10 @@ export function drawPlace(pen: Pen, kind: PlaceKind, rank: number, x: number, y:
 
 type Box = readonly [left: number, top: number, right: number, bottom: number];
 
+const sharedArea = (one: Box, other: Box): number =>
+  Math.max(0, Math.min(one[2], other[2]) - Math.max(one[0], other[0])) *
+  Math.max(0, Math.min(one[3], other[3]) - Math.max(one[1], other[1]));
+
 /** Writes names without overlaps. Earlier names get the better places, so write the most important first. */
 export class Lettering {
   readonly #taken: Box[] = [];
@@ -256,7 +260,7 @@ export class Lettering {
 
   /**
    * Writes a name beside its place where it is free, and not cut by the picture's edge. If there is no such position, the
-   * name is omitted unless `always` is set.
+   * name is omitted, or with `always` written where it covers least.
    */
   write(name: string, x: number, y: number, size: number, colour: string, always = false): void {
     const { pen, pixel } = this;
@@ -272,9 +276,11 @@ export class Lettering {
       ([left = 0, base = 0]) => [left - 2, base - size * 0.75, left + width + 2, base + size * 0.25] as const,
     );
     const whole = boxes.filter(([left, , right]) => left >= 0 && right <= pen.canvas.width);
-    const isFree = (box: Box) =>
-      this.#taken.every(([l, t, r, b]) => box[0] > r || box[2] < l || box[1] > b || box[3] < t);
-    const box = whole.find(isFree) ?? (always ? (whole[0] ?? boxes[0]) : undefined);
+    const isFree = (box: Box) => this.#taken.every((other) => sharedArea(box, other) === 0);
+    const covered = (box: Box) => this.#taken.reduce((sum, other) => sum + sharedArea(box, other), 0);
+    const leastCovering = () =>
+      (whole.length > 0 ? whole : boxes).toSorted((one, other) => covered(one) - covered(other))[0];
+    const box = whole.find(isFree) ?? (always ? leastCovering() : undefined);
     if (!box) return;
     this.#taken.push(box);
     const [left, base] = [box[0] + 2, box[3] - size * 0.25];
