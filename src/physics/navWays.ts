@@ -14,6 +14,8 @@ interface Door {
 
 /** Metres above or below a polygon at which a point still belongs to it. */
 const SAME_FLOOR_M = 1.2;
+/** Cost for each metre of height in a polygon. It only decides between stairs and a level floor below them. */
+const LEVEL_PREFERENCE = 0.001;
 const MAX_VISITED_POLYGONS = 4000;
 
 /** One bit for each cell that can be walked on. */
@@ -21,16 +23,17 @@ type Cells = Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'>;
 
 export class NavWays {
   readonly #doors: readonly (readonly Door[])[];
-  /** Mean height of each polygon. */
-  readonly #heights: readonly number[];
+  /** The lowest and the highest point of each polygon. Stairs reach from floor to floor. */
+  readonly #heights: readonly (readonly [low: number, high: number])[];
 
   private constructor(
     readonly mesh: PolyMesh,
     private readonly cells: Cells,
   ) {
-    this.#heights = mesh.polys.map(
-      ({ verts }) => verts.reduce((sum, vertex) => sum + mesh.verts[vertex]!.y, 0) / verts.length,
-    );
+    this.#heights = mesh.polys.map(({ verts }) => {
+      const heights = verts.map((vertex) => mesh.verts[vertex]!.y);
+      return [Math.min(...heights), Math.max(...heights)];
+    });
     this.#doors = this.#findDoors();
   }
 
@@ -78,8 +81,9 @@ export class NavWays {
     let best = -1;
     let bestAway = 3;
     for (const [index, poly] of polys.entries()) {
-      const height = this.#heights[index]!;
-      if (Math.abs(height - y) > SAME_FLOOR_M * 3) continue;
+      const [low, high] = this.#heights[index]!;
+      const apart = Math.max(low - y, y - high, 0);
+      if (apart > SAME_FLOOR_M * 3) continue;
       let away = 0;
       for (const [i, vertex] of poly.verts.entries()) {
         const a = verts[vertex]!;
@@ -88,7 +92,7 @@ export class NavWays {
         // Positive outside: vertices are clockwise seen from above.
         away = Math.max(away, ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / length);
       }
-      const total = away + Math.max(0, Math.abs(height - y) - SAME_FLOOR_M);
+      const total = away + Math.max(0, apart - SAME_FLOOR_M) + (high - low) * LEVEL_PREFERENCE;
       if (total >= bestAway) continue;
       best = index;
       bestAway = total;

@@ -212,3 +212,25 @@ test('the path does not lead back from a point that has just passed the edge of 
   const vertices = corners.flatMap(([x, z], at) => [x, z, at < 4 ? -2 : 0]);
   expect(pathAcross(vertices, polygons, [8, -2, 1.95], [1, 0, 0.5])).toEqual([1, 0, 0.5]);
 });
+
+test('a path that is searched again on the way up or down stairs never leads back', () => {
+  const [foot, top, high] = [10, 22, 7.2];
+  const { vertices, indices } = floors([0, 0, foot, 6, 0], [top, 0, 30, 6, high]);
+  const first = vertices.length / 3;
+  vertices.push(foot, 0, 2, top, high, 2, top, high, 4, foot, 0, 4);
+  indices.push(first, first + 1, first + 2, first, first + 2, first + 3);
+  const upstairs: Vec3 = [28, high, 1];
+  const downstairs: Vec3 = [2, 0, 5];
+  const build = navmeshBuild(vertices, indices, { floor: -1, anchor: downstairs, agent: INDOOR_AGENT });
+  const ways = NavWays.read(exportNavmesh(build));
+  const corners = new Float32Array(48);
+  const leadsBack = (x: number) => {
+    const here: Vec3 = [x, ((x - foot) / (top - foot)) * high, 3];
+    return [upstairs, downstairs].some((goal) => {
+      const isFound = ways.findWay(here, goal, corners) > 0;
+      return !isFound || (corners[0]! - x) * (goal[0] - x) < 0;
+    });
+  };
+  const steps = Array.from({ length: 23 }, (_, step) => foot + 0.5 + step / 2);
+  expect(steps.filter(leadsBack)).toEqual([]);
+});
