@@ -138,7 +138,8 @@ export interface QuestHost {
   /** A specific place, by name and numbers of the table of places. */
   findPermanentSite(name: string, numbers: readonly number[]): QuestSite | null;
   findIndividual(faction: number): NpcFacts | null;
-  drawName(sex: 'male' | 'female'): string;
+  /** Of the people around `home`, or around the player. */
+  drawName(sex: 'male' | 'female', home?: QuestSite): string;
   /** Names of the people whom the town itself has in a building. */
   residentsOf(site: QuestSite): readonly string[];
   /** A faction of a type in the region; -1 for the region's people. */

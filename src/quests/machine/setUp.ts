@@ -323,7 +323,7 @@ function makePerson(
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
-  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex), host.residentsOf(home));
+  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex, home), host.residentsOf(home));
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { CLIMATE } from '../../../core/codes/places';
 import type { QuestSite } from '../../../quests/questHost';
 import { testWorld } from '../../testWorld';
 import type { QuestSites } from '../questSites';
@@ -24,4 +25,15 @@ test.each([
   } as never);
   const site = { siteType: 'Building', mapId, buildingKey: 1 } as QuestSite;
   expect(landAnswers(world, {} as QuestSites, () => 0).directionTo(site)).toBe(direction);
+});
+
+test('people have names of the land where they live, not where the player hears of them', () => {
+  const climates = [CLIMATE.Woodlands, CLIMATE.Desert];
+  const world = testWorld({
+    data: { maps: { pixelOf: (x: number) => ({ x, y: 0 }), getClimateIndex: (x: number) => climates[x] } },
+    streamer: { current: { x: 0, y: 0 } },
+  } as never);
+  const { drawName } = landAnswers(world, {} as QuestSites, () => 0);
+  const names = [undefined, { mapId: 1 } as QuestSite].map((home) => drawName('male', home));
+  expect(names).toEqual(['Aldard Ashfield', 'Abad']);
 });

@@ -42,7 +42,10 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   const { maps } = world.data;
   const { knownPlaces } = world.quests;
   const voice = new QuestAudioSource();
-  const people = () => peopleOf(world.climateHere());
+  const people = (home?: QuestSite) => {
+    const { x, y } = home ? maps.pixelOf(home.mapId) : world.streamer.current;
+    return peopleOf(maps.getClimateIndex(x, y));
+  };
   const regionHere = () => {
     const { x, y } = world.streamer.current;
     return maps.getRegionIndex(x, y);
@@ -57,7 +60,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
       const site = sites.homeOf(individual);
       return { npc: npcOfIndividual(faction), name, sex: individual.sex, faction, site };
     },
-    drawName: (sex) => drawName(people(), sex, random),
+    drawName: (sex, home) => drawName(people(home), sex, random),
     residentsOf: (site) => sites.residentsOf(site),
     factionOfType: (type) => {
       const kind = KINDS[type];
