@@ -29,6 +29,7 @@ import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
 import places from '../../../data/quests/roleplay/Quests-Places.txt?raw';
 import armorer from '../../../data/quests/roleplay/RRMSTARM1.txt?raw';
 import pirates from '../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
+import { nextStep } from '../journal/nextStep';
 import { type Play, start } from './testQuest';
 import { standsAt } from './whereabouts';
 
@@ -311,6 +312,26 @@ restrain foe _beast_
       [click('_lord'), '1036 -_dbContract'],
       [click('_armorer'), '1059 repute 80'],
       [(play) => play.hurt('_guard1'), '1023'],
+    ],
+  },
+
+  'after the surrender of the fort, nobody there receives the player as a guest': {
+    logic: logicOf(armorer),
+    circumstances: { people: '', tables: { factions, places } },
+    steps: [
+      [go('_fort'), '1026 1020'],
+      [(play) => play.hurt('_guard1'), '1023'],
+      [click('_lord'), ''],
+      [live(1), '3x_soldiers'],
+      [
+        (play) => {
+          for (let soldier = 0; soldier < 60; soldier++) play.kill('_soldiers');
+        },
+        '1022 1x_soldiers',
+      ],
+      [click('_captain'), '1043'],
+      [click('_lord'), '1037'],
+      [click('_armorer'), '1059 repute 80'],
     ],
   },
 
@@ -855,6 +876,20 @@ it("the brotherhood's man waits in the tavern, even for a player who has shopped
   click('_dbContact');
   go('_dbHideout');
   expect(waits()).toBe(false);
+});
+
+it('a stealthy player whom the armorer sends away is led to the captain, not into a fight', () => {
+  const play = start(logicOf(armorer), { people: '', tables: { factions, places } });
+  const { game, quest, click, go } = play;
+  game.attributes = 90;
+  go('_guild');
+  click('_contact');
+  no(play);
+  go('_fort');
+  click('_armorer');
+  // The texts that name it are not part of the test.
+  quest.known.add('_fort');
+  expect(nextStep(quest)).toMatchObject({ deed: 'speak', symbol: '_captain' });
 });
 
 it('a man whom a curse has changed attacks nobody, so no companion of the player kills him', () => {
