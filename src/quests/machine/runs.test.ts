@@ -28,6 +28,7 @@ import hat from '../../../data/quests/demos/__DEMO02.txt?raw';
 import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
 import places from '../../../data/quests/roleplay/Quests-Places.txt?raw';
 import armorer from '../../../data/quests/roleplay/RRMSTARM1.txt?raw';
+import bloodPrice from '../../../data/quests/roleplay/RRMSTARM2.txt?raw';
 import pirates from '../../../data/quests/ships/VUR_SHIP_ATTACK_PIRATE.txt?raw';
 import { nextStep } from '../journal/nextStep';
 import { type Play, start } from './testQuest';
@@ -890,6 +891,16 @@ it('a stealthy player whom the armorer sends away is led to the captain, not int
   // The texts that name it are not part of the test.
   quest.known.add('_fort');
   expect(nextStep(quest)).toMatchObject({ deed: 'speak', symbol: '_captain' });
+});
+
+it("assassins who are after the player stop once the brotherhood's last price is paid", () => {
+  const { game, quest, wait } = start(logicOf(bloodPrice), { people: '' });
+  for (const days of [3, 26, 10]) wait(days * 24);
+  const assassins = quest.getFoe('_dbEnforcers')!;
+  expect(assassins).toMatchObject({ spawned: 6, restrained: false });
+  game.purse = 300_000;
+  wait(30 * 24);
+  expect([game.purse, quest.won, assassins.restrained]).toEqual([0, true, true]);
 });
 
 it('a man whom a curse has changed attacks nobody, so no companion of the player kills him', () => {
