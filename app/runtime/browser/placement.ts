@@ -9,6 +9,8 @@ type Size = Pick<WindowPlace, 'width' | 'height'>;
 const SCREEN = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
 /** Pixels of a window's title bar that must be on a screen, so that the player can drag it. */
 const MIN_VISIBLE_PX = 80;
+/** On Windows a window's size includes an invisible border. */
+const BORDER_PX = 10;
 
 export class Placement {
   private readonly page: Session;
@@ -29,18 +31,24 @@ export class Placement {
       await this.page.send('Browser.setWindowBounds', { windowId, bounds });
       if (await this.isInReach()) {
         this.normal = bounds;
-        if (state === 'normal') return;
-        await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
-        return;
+        if (state !== 'normal') {
+          await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
+          return;
+        }
+        const [, , , screenHeight] = await this.screen();
+        if (bounds.height <= screenHeight + BORDER_PX) return;
       }
     }
     // Older browsers lack this command; their page is slightly smaller.
     await this.page.send('Browser.setContentsSize', { windowId, ...contents }).catch(() => {});
     const { bounds } = await this.page.send('Browser.getWindowForTarget', {});
-    const [x, y, width, height] = await this.screen();
-    const left = x + Math.max(Math.round((width - (bounds.width ?? width)) / 2), 0);
-    const top = y + Math.max(Math.round((height - (bounds.height ?? height)) / 2), 0);
-    await this.page.send('Browser.setWindowBounds', { windowId, bounds: { left, top } });
+    const [x, y, screenWidth, screenHeight] = await this.screen();
+    // Browsers also open windows that are larger than the screen, for example on a laptop with enlarged text.
+    const width = Math.min(bounds.width ?? screenWidth, screenWidth);
+    const height = Math.min(bounds.height ?? screenHeight, screenHeight);
+    const left = x + Math.round((screenWidth - width) / 2);
+    const top = y + Math.round((screenHeight - height) / 2);
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
   }
 
   /** The screen of the saved position may no longer exist. */

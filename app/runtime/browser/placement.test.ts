@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { WindowPlace } from '../runtime';
+import type { Session } from './devtools';
+import { Placement } from './placement';
+import type { WindowBounds } from './protocol';
+
+const FRAME = { width: 16, height: 39 };
+
+/** Where a window of 1280 × 800 opens on a screen of that size. */
+async function placed(screen: readonly [number, number], saved: WindowPlace | null) {
+  let bounds: WindowBounds = { left: 10, top: 10, width: 1280, height: 800, windowState: 'normal' };
+  const send = async (command: string, given: { bounds?: WindowBounds; width?: number; height?: number }) => {
+    if (command === 'Browser.setWindowBounds') bounds = { ...bounds, ...given.bounds };
+    if (command === 'Browser.setContentsSize') {
+      const { width = 0, height = 0 } = given;
+      bounds = { ...bounds, width: width + FRAME.width, height: height + FRAME.height };
+    }
+    return { windowId: 1, bounds };
+  };
+  const placement = new Placement({ send } as unknown as Session, async () => [0, 0, ...screen]);
+  await placement.put({ width: 1280, height: 800 }, saved);
+  return [bounds.left, bounds.top, bounds.width, bounds.height, bounds.windowState];
+}
+
+const large = { left: 100, top: 50, width: 1600, height: 1000 };
+
+test.each([
+  ['a large screen', [1920, 1040], null, [312, 101, 1296, 839, 'normal']],
+  ['a laptop', [1366, 728], null, [35, 0, 1296, 728, 'normal']],
+  ['a laptop with enlarged text', [1280, 680], null, [0, 0, 1280, 680, 'normal']],
+  ['the same screen as before', [1920, 1040], { ...large, state: 'normal' }, [100, 50, 1600, 1000, 'normal']],
+  ['a smaller screen than before', [1366, 728], { ...large, state: 'normal' }, [35, 0, 1296, 728, 'normal']],
+  [
+    'a smaller screen, maximized',
+    [1366, 728],
+    { ...large, state: 'maximized' },
+    [100, 50, 1600, 1000, 'maximized'],
+  ],
+] as const)('on %s all of the window is in sight', async (_, screen, saved, expected) => {
+  expect(await placed(screen, saved)).toEqual(expected);
+});
