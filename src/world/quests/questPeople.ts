@@ -15,7 +15,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
-import { type FurnishedRoom, showRoom } from './questRooms';
+import type { FurnishedRoom } from './questRooms';
 
 export interface Spot {
   readonly position: Vec3;
@@ -85,7 +85,7 @@ export class QuestPeople {
     return [...this.#onStage, ...residents].find(isIt)?.position ?? null;
   }
 
-  /** Returns the function that removes them and their furniture. */
+  /** Returns the function that removes them. Their furniture is shown separately. */
   show(scene: Scene, role: Role, room: FurnishedRoom): () => void {
     const { spot, seat } = room;
     const { trade, sex } = role;
@@ -135,7 +135,6 @@ export class QuestPeople {
       pose: seat === null ? 'stand' : 'sit',
     } as const;
     void life.after(art.showArchives([archive]), () => life.onEnd(showFigure(scene, archive, place)));
-    life.onEnd(showRoom(this.world, scene, role.npc, room));
     return () => life.end();
   }
 }

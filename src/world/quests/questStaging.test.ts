@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
 import type { Settler } from '../../quests/machine/ending';
@@ -8,7 +9,10 @@ import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import type { QuestFoes } from './questFoes';
 import type { Spot } from './questPeople';
+import { showRoom } from './questRooms';
 import { QuestStaging } from './questStaging';
+
+vi.mock('./questRooms', async (load) => ({ ...(await load<object>()), showRoom: vi.fn() }));
 
 const PEOPLE = `Person _traitor_ group Resident1 local
 Place _house_ local house2
@@ -29,7 +33,8 @@ function stagingOf({ engine, quest }: Play, spots: readonly number[] = [1, 9]) {
     mode: siteType === 'Dungeon' ? 'dungeon' : 'interior',
     site: { key: buildingKey },
     location: { mapTableData: { mapId } },
-    stage: { things: [] },
+    // A floor without walls.
+    stage: { things: [], collider: { raycast: (_: Vec3, [, y]: Vec3) => (y < 0 ? 1 : Infinity) } },
     markers: () => spots.map((away) => marker([away, 0, 0])),
     flats: () => [],
     waterAt: () => null,
@@ -55,6 +60,31 @@ test.each([
   staging.clear();
   staging.update();
   expect(place.mock.calls.map(([, , { position }]) => position[0])).toEqual([1, 9]);
+});
+
+test.each([
+  ['stays until the player leaves', '', [0, 1]],
+  ['makes room for a foe that appears in their place', 'place foe _mage_ at _house_\n', [1, 1]],
+])('the furniture of a person who leaves %s', (_, next, removals) => {
+  const people = `Person _smith_ named Orthus_Dharjen
+Place _house_ local house2
+Foe _mage_ is Mage
+`;
+  const logic = `place npc _smith_ at _house_
+
+_called_ task:
+clicked npc _smith_
+hide npc _smith_
+${next}`;
+  const play = start(logic, { people, inside: '_house', tables: { factions } });
+  const { staging } = stagingOf(play);
+  const remove = vi.fn();
+  vi.mocked(showRoom).mockReturnValue(remove);
+  staging.update();
+  play.click('_smith');
+  const whileInside = remove.mock.calls.length;
+  staging.clear();
+  expect([whileInside, remove.mock.calls.length]).toEqual(removals);
 });
 
 test.each([

@@ -51,6 +51,8 @@ export class QuestStaging {
   readonly #shown = new Map<string, ShownEntry>();
   /** Where the people of quests have stood since the player came in. */
   readonly #stood = new Map<string, () => Spot>();
+  /** The furniture of people, by their NPC id. It stays when they leave, until the player does. */
+  readonly #rooms = new Map<string, { readonly room: () => FurnishedRoom; readonly takeDown: () => void }>();
   /** People of an ended quest who were at home when the player came in. Others do not appear before the next visit. */
   #settlers: readonly Settler[] | null = null;
 
@@ -69,6 +71,7 @@ export class QuestStaging {
     for (const { takeDown } of this.#shown.values()) takeDown();
     this.#shown.clear();
     this.#stood.clear();
+    for (const npc of [...this.#rooms.keys()]) this.#removeRoom(npc);
     this.#settlers = null;
   }
 
@@ -108,11 +111,12 @@ export class QuestStaging {
     for (const resource of quest.resources.values()) {
       const { symbol } = resource;
       if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
-        const names = [resource.npc, `${quest.definition.key}:${symbol}`];
+        const names = [resource.npc, `${quest.definition.key}:${symbol}`] as const;
         // Nobody follows a trade in a dungeon.
         const role = { ...resource, trade: scene.mode === 'interior' ? openTrade(quest, resource) : '' };
         wanted.set(key(symbol, resource.at), () => {
-          const room = roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true);
+          const spot = () => this.#spot(scene, resource.marker, { isFar });
+          const room = this.#roomOf(scene, names, spot, true);
           const { yaw, position } = room.spot;
           const locate = this.world.origin.follow(position);
           this.#stood.set(key(symbol, resource.at), () => ({ position: locate(), yaw }));
@@ -136,10 +140,14 @@ export class QuestStaging {
         if (!isHere(waitAt(quest, resource))) continue;
         wanted.set(key(symbol, resource.at), () => {
           // A foe that replaces a person, for example after a disguise, appears where the person stood.
-          const [stood] = [...quest.resources.values()].flatMap((one) =>
-            one.kind === 'Person' && one.hidden ? (this.#stood.get(key(one.symbol, resource.at)) ?? []) : [],
-          );
-          const spot = (resource.marker < 0 && stood?.()) || this.#foeSpot(scene, resource, isFar);
+          const [replaced] = [...quest.resources.values()].flatMap((one) => {
+            const stood =
+              one.kind === 'Person' && one.hidden && this.#stood.get(key(one.symbol, resource.at));
+            return stood && resource.marker < 0 ? { npc: one.npc, spot: stood() } : [];
+          });
+          // It would be stuck between the person's chair and table.
+          if (replaced) this.#removeRoom(replaced.npc);
+          const spot = replaced?.spot ?? this.#foeSpot(scene, resource, isFar);
           return this.foes.place(quest.orders(resource), resource.waiting ?? 0, spot);
         });
       }
@@ -159,12 +167,37 @@ export class QuestStaging {
         takeDown: this.people.show(
           scene,
           person,
-          roomFor(scene, [npc, role], this.#spot(scene, marker), true),
+          this.#roomOf(scene, [npc, role], () => this.#spot(scene, marker), true),
         ),
         // They do not vanish before the player's eyes when another quest ends here.
         isBusy: () => true,
       }));
     }
+  }
+
+  /** A person's place with its furniture: the same one if they come back. `names` begin with their NPC id. */
+  #roomOf(
+    scene: InnerScene,
+    names: readonly [npc: string, ...roles: string[]],
+    spot: () => Spot,
+    isVisitor = false,
+  ): FurnishedRoom {
+    const [npc] = names;
+    const known = this.#rooms.get(npc);
+    if (known) return known.room();
+    const room = roomFor(scene, names, spot(), isVisitor);
+    if (room.pieces.length === 0) return room;
+    const locate = this.world.origin.follow(room.spot.position);
+    this.#rooms.set(npc, {
+      room: () => ({ ...room, spot: { ...room.spot, position: locate() } }),
+      takeDown: showRoom(this.world, scene, npc, room),
+    });
+    return room;
+  }
+
+  #removeRoom(npc: string): void {
+    this.#rooms.get(npc)?.takeDown();
+    this.#rooms.delete(npc);
   }
 
   /** What stands around a foe stays when it is dead. */
@@ -199,7 +232,7 @@ export class QuestStaging {
       const npc = npcOfIndividual(faction);
       if (!individual || wanted.has(npc) || this.engine.isAway(npc)) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
-      wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, roomFor(scene, [npc], spot())) }));
+      wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, this.#roomOf(scene, [npc], spot)) }));
     };
     for (const flat of scene.flats()) {
       if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
