@@ -141,6 +141,8 @@ test('a ladder leads up to the guards and the loot on the tower of a fort, and d
   stage.body.pos = [...climbedTo[0]!];
   ladder!.use();
   expect(climbedTo.map(isUp)).toEqual([true, false]);
+  // A blow of the guards must not push the player over the platform's edge at once.
+  expect(climbedTo[0]![0]).toBeGreaterThan(14.8 + 0.6);
   expect(climbedTo[1]![1]).toBe(0);
   site.release();
   expect([...stage.things]).toEqual([]);

@@ -55,6 +55,10 @@ const BODY = [
   [0.8, 0.45],
   [1.75, 0.35],
 ] as const;
+/** Metres around a spot in which there must be ground to stand on, and how much lower it can be. */
+const FIRM_M = 0.9;
+const MAX_STEP_DOWN_M = 1.2;
+const SIDES = Array.from({ length: 8 }, (_, side) => (side * Math.PI) / 4);
 /** The model of a ladder's pieces, which stand on each other, and half its height in metres. */
 const LADDER = { model: 41409, half: 1.55 } as const;
 /** The first spot that is far enough from its rungs. */
@@ -293,9 +297,19 @@ export class WildStage implements PositionHolder {
       if (!isFree) continue;
       // In the middle of a thick wall, the body touches no side.
       const above = collider.raycastHit(this.toScene([x, y + BODY[0][0], z]), [0, 1, 0], THICKEST_M);
-      if (!above.back) return [x, y, z];
+      if (!above.back && this.#isFirm([x, y, z])) return [x, y, z];
     }
     return null;
+  }
+
+  /** False at the edge of a tower: a small push would be deadly there. */
+  #isFirm([x, y, z]: Vec3): boolean {
+    return SIDES.every((side) => {
+      const [east, north] = [x + Math.sin(side) * FIRM_M, z + Math.cos(side) * FIRM_M];
+      if (this.groundAt(east, north) > y - MAX_STEP_DOWN_M) return true;
+      const over = this.toScene([east, y + BODY[0][0], north]);
+      return this.stage.collider.raycast(over, [0, -1, 0], BODY[0][0] + MAX_STEP_DOWN_M) < Infinity;
+    });
   }
 
   #addLadder(pieces: readonly LayoutObject[]): void {
