@@ -114,6 +114,15 @@ test('the combat figures beside the pack change with what is worn', async () => 
   await until('other figures', async () => (await figures()) !== before || undefined);
 });
 
+test('a specialisation is marked at once when it is chosen', async () => {
+  await value(page, "turnTo('professions')");
+  const row = `[...document.querySelectorAll('.row')].find(({ textContent }) => textContent.startsWith('Tailor'))`;
+  const text = () => value<string>(page, `${row}?.textContent ?? ''`);
+  const before = await until('the specialisations', async () => (await text()) || undefined);
+  await value(page, `${row}.click()`);
+  await until('the choice', async () => (await text()) !== before || undefined);
+});
+
 test('typed text is still there after closing and reopening the window', async () => {
   const field = () => value<string>(page, 'document.querySelector(".layer:not([inert]) textarea").value');
   const write = () => value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');
