@@ -26,10 +26,15 @@ const large = { left: 100, top: 50, width: 1600, height: 1000 };
 
 test.each([
   ['a large screen', [1920, 1040], null, [312, 101, 1296, 839, 'normal']],
-  ['a laptop', [1366, 728], null, [35, 0, 1296, 728, 'normal']],
-  ['a laptop with enlarged text', [1280, 680], null, [0, 0, 1280, 680, 'normal']],
+  ['a laptop', [1366, 728], null, [35, 20, 1296, 688, 'maximized']],
+  ['a laptop with enlarged text', [1280, 680], null, [0, 20, 1280, 640, 'maximized']],
   ['the same screen as before', [1920, 1040], { ...large, state: 'normal' }, [100, 50, 1600, 1000, 'normal']],
-  ['a smaller screen than before', [1366, 728], { ...large, state: 'normal' }, [35, 0, 1296, 728, 'normal']],
+  [
+    'a smaller screen than before',
+    [1366, 728],
+    { ...large, state: 'normal' },
+    [35, 20, 1296, 688, 'maximized'],
+  ],
   [
     'a smaller screen, maximized',
     [1366, 728],

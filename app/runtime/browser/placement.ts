@@ -9,8 +9,9 @@ type Size = Pick<WindowPlace, 'width' | 'height'>;
 const SCREEN = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
 /** Pixels of a window's title bar that must be on a screen, so that the player can drag it. */
 const MIN_VISIBLE_PX = 80;
-/** On Windows a window's size includes an invisible border. */
+/** On some systems a window's size includes an invisible border, on others not even the title bar. */
 const BORDER_PX = 10;
+const TITLE_BAR_PX = 40;
 
 export class Placement {
   private readonly page: Session;
@@ -43,12 +44,17 @@ export class Placement {
     await this.page.send('Browser.setContentsSize', { windowId, ...contents }).catch(() => {});
     const { bounds } = await this.page.send('Browser.getWindowForTarget', {});
     const [x, y, screenWidth, screenHeight] = await this.screen();
-    // Browsers also open windows that are larger than the screen, for example on a laptop with enlarged text.
-    const width = Math.min(bounds.width ?? screenWidth, screenWidth);
-    const height = Math.min(bounds.height ?? screenHeight, screenHeight);
+    const room = screenHeight - TITLE_BAR_PX;
+    const { width: wantedWidth = screenWidth, height: wantedHeight = room } = bounds;
+    const width = Math.min(wantedWidth, screenWidth);
+    const height = Math.min(wantedHeight, room);
     const left = x + Math.round((screenWidth - width) / 2);
     const top = y + Math.round((screenHeight - height) / 2);
-    await this.page.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
+    this.normal = { left, top, width, height };
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds: this.normal });
+    // Browsers do not keep a window within the screen, for example on a laptop with enlarged text.
+    if (width < wantedWidth || height < wantedHeight)
+      await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
   }
 
   /** The screen of the saved position may no longer exist. */
