@@ -57,6 +57,8 @@ describe('a custom spell', () => {
     expect(makingPrice(ada, strong)).toBeGreaterThan(makingPrice(ada, spell()));
     expect(spellPointCost(ada, spell({ rangeType: 4 }))).toBeGreaterThan(spellPointCost(ada, spell()));
     expect(figuresOf(newEffect(effectType('light')))).toEqual(['duration']);
+    // Recall has no figures, but is not free.
+    expect(spellPointCost(ada, spell({ effects: [newEffect(effectType('recall'))] }))).toBeGreaterThan(20);
   });
 
   it('is added once, with a name, for gold', () => {

@@ -18,7 +18,8 @@ const MAX_REDUCTION = 50;
 function effectCost(caster: Entity, effect: SpellEffect): number {
   const row = EFFECTS[effect.type];
   if (!row) return 0;
-  const minutes = durationAt(effect, caster.level);
+  // An effect without a duration, such as recall, is paid like one that lasts for a minute.
+  const minutes = row.figures.includes('d') ? durationAt(effect, caster.level) : 1;
   const { min, max } = magnitudeAt(effect, caster.level);
   const cost =
     minutes * row.minute +
