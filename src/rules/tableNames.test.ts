@@ -16,14 +16,23 @@ it('table names are translated, and proper names stay as they are', () => {
     [keyed('of the Bear'), 'des Bären'],
     [keyed('Nux Vomica'), 'Brechnuss'],
     [keyed('Levitate'), 'Schweben'],
+    [keyed('Streetwise'), 'Gassenkunde'],
     ['gear.ofMaterial', '{thing} aus {material}'],
     ['gear.calledBefore', '{thing} ({word})'],
     ['gear.calledAfter', '{thing} {word}'],
+    ['gear.rarity.exalted', '{name} (erhaben)'],
+    ['set.northwatch.name', 'Letzte Wache des Nordens'],
   ]);
   setLanguage('de', { table });
   expect(thingName('Steel Longsword')).toBe('Langschwert aus Stahl');
   expect(thingName('Ironwood Longsword')).toBe('Langschwert aus Eisenholz');
   expect(thingName('Sturdy Steel Longsword of the Bear')).toBe('Langschwert aus Stahl des Bären (fest)');
+  expect(thingName('Exalted Steel Longsword of the Bear')).toBe('Langschwert aus Stahl des Bären (erhaben)');
+  expect(thingName('Longsword of the Last Watch of the North')).toBe(
+    'Langschwert (Letzte Wache des Nordens)',
+  );
+  expect(thingName('Steel Longsword of Levitate')).toBe('Langschwert aus Stahl (Schweben)');
+  expect(thingName('Longsword of Streetwise')).toBe('Langschwert (Gassenkunde)');
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');

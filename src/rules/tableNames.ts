@@ -4,15 +4,19 @@
  * mixed spell's) stay as they are.
  */
 
+import { withNote } from '../text/compose';
 import { currentLanguage, t, translate } from '../text/textManager';
+import { skillName } from './character/skills';
 import { WOODS } from './crafts/stuffs';
-import type { ActiveEffect } from './entity';
+import { type ActiveEffect, ATTRIBUTES, SKILLS } from './entity';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
 import { GUILDS, guildNameKey, titleKey } from './guilds/guilds';
 import { MATERIALS } from './items/materials';
 import { ITEM_TEMPLATES } from './items/templates';
 import { AFFIXES } from './loot/affixes';
+import { ITEM_SETS, setName } from './loot/itemSets';
+import { MARVEL_WORDS } from './loot/rarity';
 import { DISEASES } from './magic/diseases';
 import { EFFECTS, ELEMENTS, effectName, SUBJECTS } from './magic/effects';
 import { POTIONS } from './magic/potions';
@@ -144,6 +148,33 @@ export function nameOf(family: NameFamily, english: string): string {
   return key ? translate(key, english) : english;
 }
 
+/** What an enchanted item's name has after "of": its set, spell, attribute or skill. */
+function magicWord(english: string): string | null {
+  const set = ITEM_SETS.find(({ name }) => name.replace(/^The /, '') === english);
+  if (set) return setName(set);
+  if (keyOf('spell', english)) return nameOf('spell', english);
+  const attribute = ATTRIBUTES.find((key) => key === english.toLowerCase());
+  if (attribute) return t(`sheet.attribute.${attribute}`);
+  const skill = SKILLS.find((key) => key === english);
+  return skill ? skillName(skill) : null;
+}
+
+/** "Steel Dagger of Frostbite", "Helm of the Last Watch of the North". */
+function magicName(english: string): string | null {
+  const [, kind = '', rest = ''] = /^(.+?) of (?:the )?(.+)$/i.exec(english) ?? [];
+  const word = magicWord(rest);
+  return word && withNote(thingName(kind), word);
+}
+
+/** "Gilded Steel Helm". */
+function marvelName(english: string): string | null {
+  for (const [rarity, word] of Object.entries(MARVEL_WORDS)) {
+    const name = english.slice(word.length + 1);
+    if (english.startsWith(`${word} `)) return t(`gear.rarity.${rarity}`, { name: thingName(name) });
+  }
+  return null;
+}
+
 /** Translates a rare item's name, which has an affix before or after it: "Sturdy Steel Helm of the Bear". */
 function rareName(english: string): string | null {
   for (const { word } of AFFIXES) {
@@ -170,7 +201,9 @@ export function nounFor(name: string, n: number): string {
 /** Translates an item's name, which may begin with its material: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
-  const rare = keyOf('thing', english) ? null : rareName(english);
+  const rare = keyOf('thing', english)
+    ? null
+    : (marvelName(english) ?? magicName(english) ?? rareName(english));
   if (rare !== null) return rare;
   const material = STUFFS.find((name) => english.startsWith(`${name} `));
   const kind = material ? english.slice(material.length + 1) : english;

@@ -1,14 +1,12 @@
 /** Magic, rare and legendary items: how often they are found, and how they are made. */
 
 import { pick, type RandomSource } from '../../core/random';
-import { t } from '../../text/textManager';
 import { AVERAGE_LUCK } from '../items/drawMaterial';
 import type { ItemRecord, Rarity } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { materialOf } from '../items/materials';
 import { templateOf } from '../items/templates';
 import { switches } from '../switches';
-import { thingName } from '../tableNames';
 import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
 import type { Find } from './drawItems';
 import { ITEM_SETS, type SetPiece } from './itemSets';
@@ -85,20 +83,20 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
   return item;
 }
 
+/** First word of the English name. `thingName` translates it. */
+export const MARVEL_WORDS = { aetheric: 'Aetheric', gilded: 'Gilded', exalted: 'Exalted' } as const;
+
 /** Makes a new item aetheric or gilded. If its kind cannot be, it stays unchanged. */
 export function makeMarvel(item: ItemRecord, rarity: Marvel): ItemRecord {
   if (!bearerOf(item)) return item;
-  const name = t(`gear.rarity.${rarity}`, { name: thingName(plainName(item)) });
+  const name = `${MARVEL_WORDS[rarity]} ${plainName(item)}`;
   return Object.assign(item, { rarity, name, value: item.value * MARVEL_VALUE_FACTOR, unidentified: true });
 }
 
 /** Makes an item a legendary one of no set, with its full strength. */
 export function exalt(item: ItemRecord, random: RandomSource): ItemRecord {
   if (applyRarity(item, 'legendary', random).rarity !== 'legendary') return item;
-  return Object.assign(item, {
-    exalted: true,
-    name: t('gear.rarity.exalted', { name: thingName(item.name) }),
-  });
+  return Object.assign(item, { exalted: true, name: `${MARVEL_WORDS.exalted} ${item.name}` });
 }
 
 /** A random set piece, or the one that the finder has foreseen. */
@@ -107,7 +105,7 @@ export function makeLegendary(random: RandomSource, seen?: SetPiece): ItemRecord
   const place = seen?.place ?? Math.floor(random() * set.pieces.length);
   const item = applyRarity(makeByName(set.pieces[place] ?? ''), 'legendary', random);
   item.legendary = `${set.key}/${place}`;
-  item.name = `${templateOf(item.templateIndex)?.name} of ${set.name}`;
+  item.name = `${templateOf(item.templateIndex)?.name} of the ${set.name.replace(/^The /, '')}`;
   return item;
 }
 
