@@ -80,6 +80,8 @@ export class BrowserProcess {
       ],
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // On Linux the window has the colour of the GTK theme until its first paint, in spite of the dark mode above.
+        env: { GTK_THEME: 'Adwaita:dark', ...process.env },
         // Out of the terminal's reach: Ctrl+C and a closed terminal would end the browser before the player is asked.
         detached: process.platform !== 'win32',
       },
