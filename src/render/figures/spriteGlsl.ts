@@ -54,7 +54,7 @@ void main() {
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
   if ((kind.y & ${SPRITE_FLAGS.onlyShade}u) != 0u) solid = 0.0;
-  if ((kind.y & ${SPRITE_FLAGS.thins}u) != 0u) solid *= mix(0.8, 0.15, up);
+  if ((kind.y & ${SPRITE_FLAGS.thins}u) != 0u) solid *= mix(0.95, 0.35, up);
   shade = vec4(mix(light, vec3(1.0), glow) * tint.rgb, solid);
   air = airBefore(at);
   gl_Position = solid > 0.0 ? matrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
