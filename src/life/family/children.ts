@@ -2,6 +2,7 @@
 
 import { chanceOf, type RandomSource } from '../../core/random';
 import { drawName } from '../../rules/character/names';
+import { coatOf } from '../towns/coats';
 import { childrenOf, type Family, type FamilyMember, PLAYER_ID, partnerOf, surnameFrom } from './family';
 
 /** Game days between two chances of a child. */
@@ -34,7 +35,8 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
   const children = childrenOf(family);
   const isNursing = children.some(({ born }) => day - born < PREGNANCY_DAYS);
   if (isNursing || children.length >= MAX_CHILDREN || rng() >= CHANCE) return null;
-  const child = newChild(family, surnameFrom(partner) || person.surname, roll);
+  const isDark = [person, partner].some(({ race }) => race === 'alikri');
+  const child = newChild(family, surnameFrom(partner) || person.surname, isDark, roll);
   family.members.push(child);
   return child;
 }
@@ -79,7 +81,13 @@ export const traitOf = ({ id, born }: Pick<FamilyMember, 'id' | 'born'>, count: 
 const nextNumber = ({ members }: Family): number =>
   1 + Math.max(...members.map(({ id, kind }) => (kind === 'child' ? Number(id.replace(/\D/g, '')) : 1)));
 
-function newChild(family: Family, surname: string, { day, rng, at, settings }: ChildRoll): FamilyMember {
+function newChild(
+  family: Family,
+  surname: string,
+  isDark: boolean,
+  { day, rng, at, settings }: ChildRoll,
+): FamilyMember {
+  const number = nextNumber(family);
   const gender = rng() < 0.5 ? 'male' : 'female';
   const taken = family.members.map((member) => member.given);
   let given = '';
@@ -87,13 +95,14 @@ function newChild(family: Family, surname: string, { day, rng, at, settings }: C
   for (let tries = 0; tries < 20 && (given === '' || taken.includes(given)); tries++)
     [given = ''] = drawName(settings.race, gender, rng).split(' ');
   return {
-    id: `child${nextNumber(family)}`,
+    id: `child${number}`,
     kind: 'child',
     given,
     surname,
     gender,
     look: gender === 'male' ? 'boy' : 'girl',
-    coat: 0,
+    // Brothers and sisters wear different colours.
+    coat: coatOf(number, isDark),
     born: day,
     parent: PLAYER_ID,
     home: at,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { coatOf } from '../towns/coats';
 import { ageInFamily, ageOf, anniversary } from './ages';
 import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
@@ -55,6 +56,18 @@ test('a family gets at most one child per month, and no more than six', () => {
   expect(rollChild(family, wife, at(290))).toBeNull();
   expect(wife.childDay).toBe(280);
   expect(rollChild({ ...couple(), bond: bond('betrothed') }, wife, at(400))).toBeNull();
+});
+
+test('children have the skin of a parent from the south, and clothes of different colours', () => {
+  const coatsWith = (race: 'breton' | 'alikri') => {
+    const family = couple();
+    const wife = { ...family.members[1]!, race, childDay: 0 };
+    family.members[1] = wife;
+    return [300, 600].map((day) => rollChild(family, wife, { ...at(day), rng: () => 0.1 })?.coat);
+  };
+  const [fair, dark] = [coatsWith('breton'), coatsWith('alikri')];
+  expect(new Set(fair).size).toBe(2);
+  expect(dark).toEqual(fair.map((coat) => coatOf(coat!, true)));
 });
 
 test.each([
