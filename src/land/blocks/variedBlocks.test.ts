@@ -5,13 +5,17 @@ import { setWorldDataVariants } from './variants';
 import { changeBlock, variedBlock } from './variedBlocks';
 
 const NO_PART = { models: [], flats: [], doors: [], portals: [], lights: [], markers: [], actions: [] };
+const spot = { kind: 'quest', position: [1, 0, 2], yaw: 0, value: 0 } as const;
 const deck = { kind: 'start', position: [10, 0, 5], yaw: 0, value: 0 } as const;
 
 const block = (name: string, buildingType: number): TownBlock =>
   ({
     name,
     buildings: [
-      { data: { buildingType, quality: 9, factionId: 0 }, interior: { ...NO_PART, flats: [name] } },
+      {
+        data: { buildingType, quality: 9, factionId: 0 },
+        interior: { ...NO_PART, flats: [name], markers: [spot] },
+      },
     ],
     scenery: { ...NO_PART, markers: [deck] },
   }) as unknown as TownBlock;
@@ -38,13 +42,14 @@ const maps = {
 
 afterEach(() => setWorldDataVariants({ blockVariants: {}, buildingVariants: {} }));
 
-it('a variant made for a town with another number changes one house in the matching town', () => {
+it('a variant made for a town with another number changes one house in the matching town, with its master', () => {
   const change = { block: 'ARMRAM03.RMB', record: 14, region: 52, location: 240, variant: '_master' };
   expect(changeBlock(change, maps, blocks, null)).toBe(town);
   const [shop] = variedBlock(town, 'ONE', blocks)?.buildings ?? [];
   expect(shop).toMatchObject({
     data: { buildingType: BUILDING.Armorer, quality: 20 },
-    interior: { flats: ['SMITH'] },
+    // Orthus Dharjen
+    interior: { flats: ['SMITH', { position: [1, 0, 2], person: { factionId: 1001 } }] },
   });
   expect(variedBlock(town, 'ROW', blocks)).toBe(BLOCKS[1]);
   expect(variedBlock({ regionIndex: 0, locationIndex: 0 }, 'ONE', blocks)).toBe(BLOCKS[2]);

@@ -6,7 +6,7 @@ import placesSource from '../../../data/variants/places.csv?raw';
 import type { LocationRecord, PlacedFlat, ScenePart, TownBlock, TownBuilding } from '../../assets/records';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { DECOR_ARCHIVE } from '../../core/codes/textures';
-import { number, oneOf, readTable, text, whole } from '../../core/table';
+import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
 import {
   blockVariant,
   blockVariantKey,
@@ -24,6 +24,7 @@ const CHANGES = readTable('variants/buildings', buildingsSource, {
   variant: text,
   type: oneOf(TYPES),
   quality: whole,
+  who: optional(whole),
 });
 const PLACES = readTable('variants/places', placesSource, { region: whole, row: whole, place: whole });
 
@@ -141,12 +142,22 @@ export function variedBlock(
   const buildings = block.buildings.map((building, record): TownBuilding => {
     const row = change(record);
     if (!row) return building;
-    const { quality, type } = row;
+    const { quality, type, who } = row;
     const buildingType = BUILDING[type];
     const interior = finest(buildingType, blocks)?.interior ?? building.interior;
-    return { ...building, interior, data: { ...building.data, buildingType, quality } };
+    const data = { ...building.data, buildingType, quality };
+    return { ...building, interior: who === null ? interior : livedIn(interior, who), data };
   });
   return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };
+}
+
+/** Adds a known person where people of quests stand. The scene finds their look by the number. */
+function livedIn(interior: ScenePart, factionId: number): ScenePart {
+  const spot = interior.markers.find(({ kind }) => kind === 'quest');
+  if (!spot) return interior;
+  const { position, yaw } = spot;
+  const somebody = { archive: 0, record: 0, position, person: { factionId, nameSeed: 0, yaw } };
+  return { ...interior, flats: [...interior.flats, somebody] };
 }
 
 /** Adds the objects of a variant to the decks of the block's ships. */
