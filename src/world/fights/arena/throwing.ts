@@ -3,12 +3,14 @@
 import { ITEM_WORLD_ARCHIVE } from '../../../core/codes/textures';
 import type { Vec3 } from '../../../core/units';
 import type { crowdReaction } from '../../../rules/arena/crowd';
-import { makeByName } from '../../../rules/items/makeItem';
+import { makeItem } from '../../../rules/items/makeItem';
+import { templateNamed } from '../../../rules/items/templates';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import { itemName } from '../../../ui/inventory/itemWords';
 
-const REFUSE = ['Skull', 'Bandage', 'Torch'] as const;
-const FLOWERS = 'Red Flowers';
+// Looked up when the module loads: a wrong name must not fail in the middle of a bout.
+const REFUSE = ['Apple', 'Bandage', 'Torch'].map((name) => templateNamed(name).index);
+const FLOWERS = templateNamed('Red Flowers').index;
 const THROW_RANGE_M = 7;
 
 /** Scatters the things around a point. */
@@ -18,7 +20,7 @@ export function throwFromStands(
   { flowers, refuse }: ReturnType<typeof crowdReaction>,
 ): void {
   for (let n = 0; n < flowers + refuse; n++) {
-    const item = makeByName(n < flowers ? FLOWERS : REFUSE[n % REFUSE.length]!);
+    const item = makeItem(n < flowers ? FLOWERS : REFUSE[n % REFUSE.length]!);
     const angle = stage.random() * Math.PI * 2;
     const away = 1 + stage.random() * THROW_RANGE_M;
     stage.piles.seedPile([item], [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away], {
