@@ -82,6 +82,20 @@ it('a foe that was spared does not come back', async () => {
   expect(later.foes.map(({ key }) => key)).toEqual([other.key]);
 });
 
+it.each([
+  ['a robber lies where he fell', 'traveller', 1],
+  ['the arena has cleared its sand', 'arena', 0],
+] as const)('when the player returns, %s', async (_, owner, bodies) => {
+  const memory = new FoeMemory(world);
+  const { stage, player } = testFight();
+  const foe = stage.add(createFoe(FOE.Orc, 3, stage.random), { feet: [0, 0, 5], yaw: 0, owner });
+  stage.kill(foe, player);
+  memory.save('cave', stage, true);
+  const later = testFight().stage;
+  await memory.restore('cave', later, null);
+  expect(later.foes).toHaveLength(bodies);
+});
+
 it('keeps what the player has dropped or stored, however long ago, and nothing else', () => {
   const memory = new FoeMemory(world);
   const { stage, add } = testFight();
