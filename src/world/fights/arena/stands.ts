@@ -120,10 +120,19 @@ export class Stands {
     const { stage } = this.fights;
     if (!stage) return;
     this.#clear();
-    const { foes, level } = pick(stage.random, TIERS);
+    const { foes, champion, level } = pick(stage.random, TIERS);
+    const fighters = [...foes, champion];
+    const first = pick(stage.random, fighters);
+    const pair = [
+      first,
+      pick(
+        stage.random,
+        fighters.filter((id) => id !== first),
+      ),
+    ];
     this.#isLoading = true;
     try {
-      await Promise.all([stage.prepare(foes), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
+      await Promise.all([stage.prepare(pair), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
     } catch (error) {
       console.warn('[arena] the bout cannot begin:', error);
       // The next attempt is after the usual pause.
@@ -135,7 +144,7 @@ export class Stands {
     if (stage.life.over) return;
     this.#pair = [OWN_SIDE, OTHER_SIDE].map((side) => {
       const { position, yaw } = this.house.mark(scene, side);
-      const entity = createFoe(foes[side]!, level, stage.random);
+      const entity = createFoe(pair[side]!, level, stage.random);
       const foe = stage.add(entity, { feet: position, yaw, owner: 'arena' });
       foe.ai.team = side;
       foe.ai.feuds = true;
