@@ -140,44 +140,57 @@ export function* createResidents(
   mapId: number,
   climate: Climate,
 ): Steps<Resident[]> {
-  const workplaces = houses.filter(({ building }) => EMPLOYERS.includes(building.data.buildingType));
+  const workplaces = workplacesIn(houses);
   const residents: Resident[] = [];
-  for (const [index, { key, building }] of houses.entries()) {
+  for (const [index, house] of houses.entries()) {
     if (index % HOUSES_PER_STEP === HOUSES_PER_STEP - 1) yield;
-    const { data } = building;
-    const random = seededRandom(seedHere(building.data.nameSeed, mapId, key));
-    const household: Resident[] = [];
-    for (const [flat, picture] of building.interior.flats.entries()) {
-      if (!picture.person || hasStory(picture)) continue;
-      const seed = seedHere(picture.person.nameSeed, mapId, key);
-      const who = residentOf(picture, seed, climate);
-      const job = jobIn(data, who.look);
-      // People in a house work elsewhere; people in a shop live there.
-      const work = isHouse(data)
-        ? job === 'hand' && random() < 0.6 && workplaces.length > 0
-          ? pick(random, workplaces).key
-          : undefined
-        : job === 'guest'
-          ? undefined
-          : key;
-      household.push({
-        ...who,
-        coat: coatFor(who.look, seed % 16, climate),
-        id: `${key}.${flat}`,
-        seed,
-        job,
-        home: key,
-        place: { building: key, flat },
-        ...(work === undefined ? {} : { work }),
-      });
-    }
-    if (isHouse(data)) household.push(...family(key, random, climate, workplaces));
-    const { name, isSurname } = houseName(data, key, climate);
-    const isDen = data.buildingType >= BUILDING.House1 && !isHouse(data);
-    const isFamily = !isDen && !SHARED_HOMES.includes(data.buildingType);
-    residents.push(...(isFamily ? named(household, isSurname ? name : null) : household));
+    residents.push(...householdOf(house, workplaces, mapId, climate));
   }
   return residents;
+}
+
+export const workplacesIn = (houses: readonly TownHouse[]): readonly TownHouse[] =>
+  houses.filter(({ building }) => EMPLOYERS.includes(building.data.buildingType));
+
+/** The residents of one building, always the same for the same town. */
+export function householdOf(
+  { key, building }: TownHouse,
+  workplaces: readonly TownHouse[],
+  mapId: number,
+  climate: Climate,
+): readonly Resident[] {
+  const { data } = building;
+  const random = seededRandom(seedHere(data.nameSeed, mapId, key));
+  const household: Resident[] = [];
+  for (const [flat, picture] of building.interior.flats.entries()) {
+    if (!picture.person || hasStory(picture)) continue;
+    const seed = seedHere(picture.person.nameSeed, mapId, key);
+    const who = residentOf(picture, seed, climate);
+    const job = jobIn(data, who.look);
+    // People in a house work elsewhere; people in a shop live there.
+    const work = isHouse(data)
+      ? job === 'hand' && random() < 0.6 && workplaces.length > 0
+        ? pick(random, workplaces).key
+        : undefined
+      : job === 'guest'
+        ? undefined
+        : key;
+    household.push({
+      ...who,
+      coat: coatFor(who.look, seed % 16, climate),
+      id: `${key}.${flat}`,
+      seed,
+      job,
+      home: key,
+      place: { building: key, flat },
+      ...(work === undefined ? {} : { work }),
+    });
+  }
+  if (isHouse(data)) household.push(...family(key, random, climate, workplaces));
+  const { name, isSurname } = houseName(data, key, climate);
+  const isDen = data.buildingType >= BUILDING.House1 && !isHouse(data);
+  const isFamily = !isDen && !SHARED_HOMES.includes(data.buildingType);
+  return isFamily ? named(household, isSurname ? name : null) : household;
 }
 
 /** Other members of the household, who are outside most of the day. */

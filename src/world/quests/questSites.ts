@@ -4,11 +4,10 @@ import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '.
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, DUNGEON, isTown } from '../../core/codes/places';
 import { pick } from '../../core/random';
-import { runToEnd } from '../../core/steps';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
-import { createResidents, houseName } from '../../life/towns/residents';
+import { householdOf, houseName, workplacesIn } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath, isStoryPlace } from '../../quests/individuals';
 import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
@@ -278,9 +277,9 @@ export class QuestSites {
     if (!location) return [];
     const { x, y } = location.mapPixel;
     const climate = this.world.data.maps.getClimateIndex(x, y);
-    return runToEnd(createResidents(this.buildings(location), mapId, climate))
-      .filter(({ home }) => home === buildingKey)
-      .map(({ name }) => name);
+    const houses = this.buildings(location);
+    const home = houses.find(({ key }) => key === buildingKey);
+    return home ? householdOf(home, workplacesIn(houses), mapId, climate).map(({ name }) => name) : [];
   }
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {
