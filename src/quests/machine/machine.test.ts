@@ -70,6 +70,11 @@ describe('a text', () => {
     };
     expect(namesIn('Orla', 'Hazia', 'Hazia', 'Kasim')).toEqual(['Hazia', 'Orla Fenn', 'Kasim']);
     expect(namesIn('Hazia', 'Tarir', 'Yazad')).toEqual(['Tarir', 'Orla Fenn', 'Yazad']);
+    // Several houses of a town may have the same family name.
+    const { findSite } = engine.host;
+    engine.host.findSite = (query) => ({ ...findSite(query)!, family: 'Ash' });
+    expect(namesIn('Mora Elm', 'Idris')).toEqual(['Mora Ash', 'Orla Fenn', 'Idris']);
+    expect(namesIn('Mora Oak', 'Nell Oak', 'Garrad')).toEqual(['Nell Ash', 'Orla Fenn', 'Garrad']);
   });
 
   it("has the name of the giver's coven, also if the coven shares a faction with others", () => {

@@ -18,7 +18,7 @@ const PRONOUNS = {
 } as const;
 type Pronoun = keyof (typeof PRONOUNS)['male'];
 
-const first = (name: string) => name.split(' ')[0] ?? name;
+export const firstName = (name: string): string => name.split(' ')[0] ?? name;
 const last = (name: string) => name.split(' ').at(-1) ?? name;
 
 /** The parts of a quest that codes need. */
@@ -93,7 +93,7 @@ const godOfQuest = ({ host, resources, strangers }: Told): string => {
 };
 
 const CODES: Readonly<Record<string, Code>> = {
-  pcf: (_, { name }) => first(name),
+  pcf: (_, { name }) => firstName(name),
   pcn: (_, { name }) => name,
   pcl: (_, { name }) => last(name),
   pct: (_, { title }) => title,

@@ -24,6 +24,7 @@ import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
 import { beginningOf, journeyDays, namedIn } from './journey';
 import { nameLetter } from './letters';
+import { firstName } from './macros';
 import { lookOfPerson } from './personLook';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
@@ -233,7 +234,6 @@ class SiteFinder {
   }
 }
 
-const firstName = (name: string): string => name.split(' ')[0]!;
 /** Draws before a name may occur twice. */
 const MAX_NAME_DRAWS = 30;
 
@@ -323,12 +323,12 @@ function makePerson(
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
-  const ownName = () => newName(quest, sites.questor, () => host.drawName(sex, home), host.residentsOf(home));
+  const draw = () => ofFamily(host.drawName(sex, home), home);
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: called || ofFamily(ownName(), home),
+    name: called || newName(quest, sites.questor, draw, host.residentsOf(home)),
     sex,
     faction,
     occupation: kind === -1 ? '' : tradeOf(name),
@@ -342,7 +342,7 @@ function makePerson(
 
 /** People have the name of the house in which they live. */
 const ofFamily = (name: string, { family }: QuestSite): string =>
-  family === undefined ? name : `${name.split(' ')[0]} ${family}`;
+  family === undefined ? name : `${firstName(name)} ${family}`;
 
 /** State of a group of foes before the quest places it. */
 export const unplacedFoes = () => ({
@@ -388,7 +388,7 @@ function makeFoe(
     type,
     typeName: row.name.toLowerCase(),
     // Animals have no family name.
-    name: title || (row.kind === 'animal' && own.split(' ')[0]) || own,
+    name: title || (row.kind === 'animal' && firstName(own)) || own,
     sex,
     count,
     ...unplacedFoes(),
