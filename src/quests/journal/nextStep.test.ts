@@ -495,9 +495,11 @@ end quest
   });
 
   it.each([
-    { limit: '10:00', hint: 'Wait until 21:00' },
-    { limit: '08:00', hint: null },
-  ])('shows until when to wait, unless the deadline comes first: $limit', ({ limit, hint }) => {
+    { limit: '10:00', shared: null, hint: 'Wait until 21:00' },
+    { limit: '08:00', shared: null, hint: null },
+    { limit: '08:00', shared: 20 * 60, hint: 'Wait until 21:00' },
+  ])('shows until when to wait, unless the deadline comes first: $limit, $shared', (row) => {
+    const { limit, shared, hint } = row;
     const logic = `start timer _limit_
 
 _limit_ task:
@@ -514,7 +516,9 @@ _done_ task:
 killed _beast_
 
 ${RETURN}`;
-    expect(card(start(logic, { people: `${PEOPLE}Clock _limit_ ${limit}\n` }))).toBe(hint);
+    const play = start(logic, { people: `${PEOPLE}Clock _limit_ ${limit}\n` });
+    play.engine.host.sharedMinutes = () => shared;
+    expect(card(play)).toBe(hint);
   });
 
   it('says to wait if it takes hours or a clock is about to run out', () => {

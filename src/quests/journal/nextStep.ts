@@ -377,9 +377,10 @@ class Search {
 
   /** Null if the deadline comes first. */
   #untilHour(minute: number): Need | null {
-    const now = this.quest.host.now();
-    const left = (((minute - now) % MINUTES_PER_DAY) + MINUTES_PER_DAY) % MINUTES_PER_DAY;
-    if (left > (timeLeftOf(this.quest) ?? Infinity)) return null;
+    const { host } = this.quest;
+    const left = (MINUTES_PER_DAY + minute - (host.now() % MINUTES_PER_DAY)) % MINUTES_PER_DAY;
+    // In a shared world, the hour is not that of the player's own clock, which the deadline follows.
+    if (host.sharedMinutes() === null && left > (timeLeftOf(this.quest) ?? Infinity)) return null;
     return step('wait', '', null, '', hourText(minute));
   }
 
