@@ -33,8 +33,8 @@ function swingStyle(): SwingStyle {
   return {
     still: !lively || isOn('Swings.VanillaAlignmentOverride'),
     afterStill: lively
-      ? 'idle'
-      : (readModSetting<string>(MOD, 'Swings.VanillaRecoveryOverride', 'idle') as SwingStyle['afterStill']),
+      ? (readModSetting<string>(MOD, 'Swings.VanillaRecoveryOverride', 'idle') as SwingStyle['afterStill'])
+      : 'idle',
     speed: lively ? size('Swings.Speed') : 1,
     windup: lively ? size('Swings.Windup') : 0,
     recovery: lively ? size('Swings.Recovery') : 0,
