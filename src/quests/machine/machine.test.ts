@@ -649,8 +649,11 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     expect(night()).toBe(2);
   });
 
-  it('sends a foe for which there was no room as soon as there is some', () => {
-    const play = start('create foe _beast_ every 10 minutes 1 times with 50% success\n');
+  it.each([
+    ['sends a foe for which there was no room as soon as there is some', '1 times', 1],
+    ['sends no foe at once after hours without room, if it has endless tries', 'indefinitely', 0],
+  ])('%s', (_, times, sent) => {
+    const play = start(`create foe _beast_ every 10 minutes ${times} with 50% success\n`);
     const { host } = play.engine;
     let hasRoom = false;
     const spawnFoes = vi.fn(() => hasRoom);
@@ -660,7 +663,7 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     Object.assign(host, { random: () => 0.9 });
     hasRoom = true;
     play.live(0.5);
-    expect(play.quest.getFoe('_beast')?.spawned).toBe(1);
+    expect(play.quest.getFoe('_beast')?.spawned).toBe(sent);
   });
 
   it('a spawner tries once after a rest, however many tries were skipped', () => {

@@ -96,9 +96,10 @@ function runSpawner(
   while (now >= memory['next']) {
     if (isResting(quest, action)) return true;
     if (memory['due'] || quest.host.random() * 100 < percent) {
-      // If there is no room now, they come as soon as there is.
-      memory['due'] = spawn(quest, foe) ? 0 : 1;
-      if (memory['due']) return true;
+      const isSent = spawn(quest, foe);
+      // Without room, a limited number of tries would soon be used up. So these foes come as soon as there is some.
+      if (times > 0) memory['due'] = isSent ? 0 : 1;
+      if (!isSent) return true;
       quest.say(message);
     }
     // Tries skipped during a rest or journey are neither made up for nor counted.
