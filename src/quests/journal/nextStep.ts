@@ -598,7 +598,8 @@ class Search {
     if (person.at && this.quest.isHidden(person.at)) return this.#discovery('place', person.at);
     // "Go back" only to a person whose quest was accepted.
     const isBack = isGiver && this.quest.wasAccepted;
-    return step(isBack ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
+    const deed = isBack ? 'return' : item ? 'bring' : 'speak';
+    return step(deed, symbol, site, person.name, this.#nameOf(item), person.npc);
   }
 
   /** The steps until a muted person talks again. */
@@ -616,7 +617,7 @@ class Search {
     const [, , faction = 0] = this.quest.tables.row('factions', name) ?? [];
     const known = this.quest.host.findIndividual(faction);
     if (!known?.site || this.quest.commons.isAway(known.npc)) return null;
-    return step('speak', name, known.site, known.name);
+    return step('speak', name, known.site, known.name, '', known.npc);
   }
 
   /** The person is suggested only once there is something to bring. */

@@ -47,6 +47,8 @@ export interface Step {
    */
   readonly thing: string;
   readonly site: QuestSite | null;
+  /** Id of the person to speak to at the site; empty for other steps. */
+  readonly npc: string;
 }
 
 /** Missing steps in their order, and their total cost. */
@@ -55,10 +57,14 @@ export interface Need {
   readonly cost: number;
 }
 
-export const step = (deed: Deed, symbol: string, site: QuestSite | null, name = '', thing = ''): Need => ({
-  steps: [{ deed, symbol, site, name, thing }],
-  cost: 1,
-});
+export const step = (
+  deed: Deed,
+  symbol: string,
+  site: QuestSite | null,
+  name = '',
+  thing = '',
+  npc = '',
+): Need => ({ steps: [{ deed, symbol, site, name, thing, npc }], cost: 1 });
 
 export const NOTHING: Need = { steps: [], cost: 0 };
 /** One task sets another immediately. */

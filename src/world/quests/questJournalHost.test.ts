@@ -91,6 +91,27 @@ log 1030 step 0
   expect(followed()).toBe(quest.uid);
 });
 
+test.each([
+  ['a person to speak to', 'create npc _friend_\n', 'clicked npc _friend_', /^1:_friend$/],
+  ['a ruler who holds audience', '', 'when Medora is available', /^individual:\d+$/],
+  [
+    'nobody whom people have to be asked about',
+    'dialog link for person _friend_\ncreate npc _friend_\n',
+    'clicked npc _friend_',
+    /^$/,
+  ],
+])('the compass leads to %s', (_, beginning, condition, sought) => {
+  const logic = `log 1030 step 0\nrumor mill 1099\n${beginning}\n_done_ task:\n${condition}\ngive pc nothing\n`;
+  const { engine } = start(logic, { says: '_friend_ is in town.' });
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  expect(journal.tracked()?.text).toMatch(/^(Speak to|Ask people) /);
+  expect(journal.sought).toMatch(sought);
+});
+
 test('a quest gives way to duties and to work once it has ended, although it was pinned', () => {
   const { engine, quest } = start(WAITS);
   const duty = { name: 'A raid', text: 'Defend the town', site: null, timeLeft: null };

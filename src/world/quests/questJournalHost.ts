@@ -270,7 +270,7 @@ export class QuestJournalHost implements JournalHost {
     }
     if (!entry) return null;
     this.followed = entry.id;
-    this.sought = quest?.getPerson(next?.symbol ?? '')?.npc ?? '';
+    this.sought = next?.npc ?? '';
     const [newest] = entry.entries;
     const told = newest ? paragraphsOf(newest).join(' ').replace(DATE_PREFIX, '') : '';
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
