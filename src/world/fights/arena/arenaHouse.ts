@@ -1,7 +1,7 @@
 /** The arena's rooms: whether the player is inside, how to enter, and the positions of its markers. */
 
 import type { LocationRecord } from '../../../assets/records';
-import { isTown } from '../../../core/codes/places';
+import { BUILDING } from '../../../core/codes/places';
 import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
 import type { Arrival, InnerScene } from '../../../scenes/innerScene';
 import { queryParam } from '../../../systems/pageReport';
@@ -22,7 +22,9 @@ export function pitProbesOn(): boolean {
 }
 
 export class ArenaHouse {
-  constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'location'>) {}
+  constructor(
+    private readonly world: Uses<'body' | 'controller' | 'data' | 'location' | 'streamer' | 'townOn'>,
+  ) {}
 
   /** The scene while the player is inside, otherwise null. */
   get scene(): InnerScene | null {
@@ -30,10 +32,12 @@ export class ArenaHouse {
     return inner && isArena(inner.plan) ? inner : null;
   }
 
+  /** It lies under the town hall, which villages lack. */
   get isHere(): boolean {
-    const { data } = this.world;
-    const isInTown = isTown(this.world.location()?.mapTableData.locationType);
-    return isInTown && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
+    const { data, streamer } = this.world;
+    const sites = this.world.townOn(streamer.current)?.sites ?? [];
+    const hasHall = sites.some(({ building }) => building.data.buildingType === BUILDING.Town4);
+    return hasHall && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
   }
 
   /** Shows a message and returns false if there is no arena. */
