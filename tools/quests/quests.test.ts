@@ -628,6 +628,7 @@ it.each([
   ['C0B00Y02', '_child', '_house'],
   ['K0C00Y03', '_contact', '_conhouse'],
   ['K0C00Y04', '_lover', '_loverhome'],
+  ['K0C00Y06', '_noble', '_noblehome'],
   ['K0C30Y03', '_hooker', '_house1'],
   ['L0B50Y11', '_mistress', '_mistresshome'],
   ['N0B21Y14', '_noble', '_noblehouse'],
