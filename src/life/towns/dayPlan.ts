@@ -34,16 +34,23 @@ const VISIT_CHANCE = 0.45;
 
 type Person = Pick<Resident, 'seed' | 'job'>;
 
-const drinks = ({ seed, job }: Person, day: number): boolean =>
-  job !== 'child' && chance(seed, day, 1) < (job === 'guest' ? 0.9 : 0.28);
+/** Greatest fraction of residents who spend an evening in a tavern, and how many of them each tavern has room for. */
+const [MAX_DRINKERS, DRINKERS_PER_TAVERN] = [0.28, 4];
+
+/** Fraction of a town's residents who spend an evening in a tavern. Some seats stay free for the player. */
+export const drinkersAmong = (residents: number, taverns: number): number =>
+  Math.min(MAX_DRINKERS, (taverns * DRINKERS_PER_TAVERN) / Math.max(1, residents));
+
+const drinks = ({ seed, job }: Person, day: number, drinkers: number): boolean =>
+  job !== 'child' && chance(seed, day, 1) < (job === 'guest' ? 0.9 : drinkers);
 
 const isOut = ({ seed, job }: Person, minutes: number): boolean =>
   chanceOf(seed * 31 + Math.floor(minutes / OUTING_MINUTES) * 104_729) < OUTSIDE_CHANCE[job];
 
 /** In rain most people stay inside. */
-function outdoors(person: Person, day: number, hour: number, wet: boolean): Whereabouts {
+function outdoors(person: Person, day: number, hour: number, wet: boolean, drinkers: number): Whereabouts {
   if (!wet || chance(person.seed, day, 2) <= 0.3) return 'street';
-  return hour > 12 && drinks(person, day) ? 'tavern' : 'home';
+  return hour > 12 && drinks(person, day, drinkers) ? 'tavern' : 'home';
 }
 
 /** Earliest and latest hour at which people get up. */
@@ -76,8 +83,8 @@ export function visitsParents({ seed, visits }: Resident, minutes: number): bool
   );
 }
 
-/** Called for a whole town at once, so it must not allocate memory. */
-export function whereabouts(person: Resident, minutes: number, wet: boolean): Whereabouts {
+/** `drinkers` as from `drinkersAmong`. Called for a whole town at once, so it must not allocate memory. */
+export function whereabouts(person: Resident, minutes: number, wet: boolean, drinkers: number): Whereabouts {
   const { seed, job, work, homely } = person;
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
@@ -92,12 +99,12 @@ export function whereabouts(person: Resident, minutes: number, wet: boolean): Wh
       // People who serve customers stay at work; priests and hired hands may go out at noon.
       const errand =
         hour >= noon && hour < noon + 1 && (!keeps || (job === 'priest' && isOut(person, minutes)));
-      return errand ? outdoors(person, day, hour, wet) : 'work';
+      return errand ? outdoors(person, day, hour, wet, drinkers) : 'work';
     }
   }
   const returns = (job === 'child' ? 18 : 19.5) + chance(seed, day, 6) * 2.5;
-  if (hour >= returns) return hour < 23.5 && drinks(person, day) ? 'tavern' : 'home';
-  if (hour >= 17 && drinks(person, day)) return 'tavern';
+  if (hour >= returns) return hour < 23.5 && drinks(person, day, drinkers) ? 'tavern' : 'home';
+  if (hour >= 17 && drinks(person, day, drinkers)) return 'tavern';
   const goes = hour >= 17 ? chance(seed, day, 7) < 0.35 : isOut(person, minutes);
-  return goes ? outdoors(person, day, hour, wet) : 'home';
+  return goes ? outdoors(person, day, hour, wet, drinkers) : 'home';
 }

@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
-import { visitsParents, type Whereabouts, whereabouts } from './dayPlan';
+import { drinkersAmong, visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
 import { isOpen } from './openingHours';
 import { EMPLOYERS, type Resident, SHARED_HOMES } from './residents';
@@ -80,6 +80,9 @@ export class LivingTown {
   /** Game minutes at which residents last ran out of a building, by their id. */
   readonly #ranOutAt = new Map<string, number>();
   readonly #people: Map<string, Resident>;
+  /** Keys of the buildings. */
+  readonly #taverns: readonly number[];
+  readonly #drinkers: number;
   #ties: ReadonlyMap<string, Tie> | null = null;
   /** Functions that return the residents who can see a position. Scenes that show residents add theirs. */
   readonly watching = new Set<(position: Vec3) => readonly Resident[]>();
@@ -90,6 +93,8 @@ export class LivingTown {
     private readonly options: TownOptions = {},
   ) {
     this.#people = new Map(residents.map((resident) => [resident.id, resident]));
+    this.#taverns = [...places.types].flatMap(([key, type]) => (type === BUILDING.Tavern ? key : []));
+    this.#drinkers = drinkersAmong(residents.length, this.#taverns.length);
   }
 
   /** All residents and visitors who are present. */
@@ -153,7 +158,7 @@ export class LivingTown {
     if (waits === null) {
       const ranOutAt = this.#ranOutAt.get(resident.id) ?? -Infinity;
       if (Math.abs(minutes - ranOutAt) < OUTSIDE_MINUTES) return 'street';
-      return this.#serves(resident, minutes) ? 'work' : whereabouts(resident, minutes, wet);
+      return this.#serves(resident, minutes) ? 'work' : whereabouts(resident, minutes, wet, this.#drinkers);
     }
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
@@ -177,10 +182,8 @@ export class LivingTown {
 
   /** The tavern that a resident visits this week. */
   localOf({ seed }: Resident, minutes: number): number | null {
-    const taverns = [...this.places.types].filter(([, type]) => type === BUILDING.Tavern);
-    if (taverns.length === 0) return null;
     const random = seededRandom(seed + Math.floor(minutes / MINUTES_PER_DAY / 7));
-    return taverns[Math.floor(random() * taverns.length)]![0];
+    return this.#taverns[Math.floor(random() * this.#taverns.length)] ?? null;
   }
 
   /** Everybody in a building at a time. */

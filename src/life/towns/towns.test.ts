@@ -206,8 +206,20 @@ test('residents wake, work, go to the tavern and sleep', () => {
   expect(share('work', 10)).toBeGreaterThan(0.4);
   expect(share('street', 10)).toBeGreaterThan(0.25);
   expect(share('street', 10, true)).toBeLessThan(share('street', 10) / 2);
-  expect(share('tavern', 20)).toBeGreaterThan(0.15);
   expect(share('street', 22)).toBeLessThan(0.05);
+});
+
+test.each([12, 400])('in a town of %i people, a tavern has guests and free seats in the evening', (size) => {
+  const here = town(
+    Array.from({ length: size }, (_, index) => somebody(`${index}`, { seed: index * 31 + 1 })),
+  );
+  const evenings = Array.from(
+    { length: 30 },
+    (_, day) => here.peopleIn(1, (day * 24 + 20) * 60, false).length,
+  );
+  const usual = evenings.reduce((sum, guests) => sum + guests) / evenings.length;
+  expect(usual).toBeGreaterThan(2);
+  expect(usual).toBeLessThan(6);
 });
 
 test('a person who waits for the player stays in place, and is absent during a quest', () => {
