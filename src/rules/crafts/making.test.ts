@@ -26,6 +26,7 @@ import {
   pieceOf,
   professionOf,
   quickSeconds,
+  staysAtBench,
 } from './making';
 import { levelOfRank, PROFESSIONS, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
@@ -128,6 +129,19 @@ it('tempers any crafted item up to superior, and takes nothing if that is not po
   expect(sword.value).toBe(pieceOf(recipeFor('Iron:Longsword'), 2, '', undefined)!.value + enchanting);
   expect([better(), heldOn(bench.goods.stores, indexOf('Iron Bar'))]).toEqual([undefined, 1]);
 });
+
+it.each([
+  ['bought', true],
+  ['loose', false],
+  ['own', false],
+] as const)(
+  'without the craft that makes them, materials that are "%s" stay at the bench: %s',
+  (from, stays) => {
+    const work = newWork();
+    put(work.goods.stores, indexOf('Iron Bar'), { [from]: 3 });
+    expect(staysAtBench(work, indexOf('Iron Bar'))).toBe(stays);
+  },
+);
 
 it('tells a cuirass of mail from one of hardened leather', () => {
   const cuirasses = RECIPES.filter(({ makes }) => makes.name === 'Chain:Cuirass');

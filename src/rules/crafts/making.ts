@@ -73,12 +73,12 @@ const CRAFT_OF: ReadonlyMap<number, Profession> = new Map(
 );
 
 /**
- * Materials that another craft makes and others can only buy. They stay at the station until the player
- * practises that craft.
+ * Bought materials that another craft makes. They stay at the station until the player practises that craft.
  */
 export function staysAtBench({ goods, practice }: WorkRecord, index: number): boolean {
   const craft = CRAFT_OF.get(index);
-  return craft !== undefined && !practice[craft] && (goods.stores.get(index)?.own ?? 0) === 0;
+  const { own = 0, loose = 0 } = goods.stores.get(index) ?? {};
+  return craft !== undefined && !practice[craft] && own + loose === 0;
 }
 
 export const pieceFor = (
