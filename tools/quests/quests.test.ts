@@ -648,6 +648,20 @@ it.each([
   expect(quest?.getPerson(person)?.name).toMatch(new RegExp(` ${family}$`));
 });
 
+it.each([
+  ['K0C0XY01', '_contact'],
+  ['P0B10L07', '_vamp'],
+  ['P0B10L10', '_vamp'],
+  ['P0B20L09', '_vamp'],
+])('%s: %s is where the letter says, even if it was only read in the journal', (key, person) => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const quest = engine.startQuest(key)!;
+  game.minutes += MINUTES_PER_DAY;
+  engine.passTime();
+  expect(standsAt(quest, quest.getPerson(person)!)).not.toBeNull();
+});
+
 it('the main story can be finished by following the quest hints, and all its quests start', () => {
   const stories = [1, 2, 4].map((seed) => playStory(library, seed));
   expect(stories.map(({ isFinished }) => isFinished)).toEqual([true, true, true]);

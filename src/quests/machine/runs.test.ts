@@ -742,15 +742,6 @@ clear _click_
     ],
   },
 
-  'a vampire who invites the player is at home, even if the invitation was only read in the journal': {
-    logic: logicOf(escort),
-    circumstances: { people: '' },
-    steps: [
-      [begin, '1017 +_letter'],
-      [click('_vamp'), '1012'],
-    ],
-  },
-
   'a player who let the mage go has time to fetch what he promised, also after the reward': {
     logic: logicOf(bribe).replace('pick one of _S.08_ _S.09_ _S.33_', 'setvar _S.33_'),
     circumstances: { people: '' },
