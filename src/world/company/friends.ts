@@ -28,8 +28,13 @@ interface Friend {
 }
 
 const MAX_FRIENDS = 2;
-/** Jobs that can be left. Other people are needed at work, or are too young or old. */
+/** Jobs that can be left. Others are needed at work. */
 const FREE_JOBS: readonly Job[] = ['hand', 'guest', 'guildsman'];
+/** Text keys for people without a job. */
+const OWN_REFUSALS: Readonly<Partial<Record<Job, string>>> = {
+  child: 'family.refusal.child',
+  elder: 'family.refusal.elder',
+};
 
 /** Friends with the player, and those who have died. */
 const SAVED = savedForm(
@@ -63,11 +68,13 @@ export class Friends {
     const { who, scene, position } = person;
     if (!who || !scene.location || who.from || this.household.isKin(person)) return [];
     if (this.world.living.standing(scene.location, who) !== 'friend') return [];
+    const label = t('family.come');
+    const ownWords = OWN_REFUSALS[who.job];
+    if (ownWords) return [{ label, answer: () => t(ownWords, { name: who.name }) }];
     const town = scene.location.mapTableData.mapId;
     // A quest giver who came along could not be told how it went.
     const isBusy = !FREE_JOBS.includes(who.job) || this.world.living.awaitsPlayer(town, who);
     const refusal = isBusy ? 'busy' : this.#friends.length >= MAX_FRIENDS ? 'many' : null;
-    const label = t('family.come');
     if (refusal) return [{ label, answer: () => t(`company.refusal.${refusal}`) }];
     return [{ label, answer: () => this.#takeAlong({ town, res: who }, position), ends: true }];
   }
