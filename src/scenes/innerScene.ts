@@ -91,18 +91,20 @@ export class InnerScene implements Scene {
     this.#people = new StandingPeople(this.stage, this, host);
   }
 
+  /** Nobody stands or sits where the player will arrive. */
   static async open(
     plan: InnerPlan,
     art: SceneArt,
     body: PlayerMotor,
     host: SceneHost,
     origin: FloatingOrigin,
+    arrive: (scene: InnerScene) => Arrival,
   ): Promise<InnerScene> {
     await art.prepare(plan.parts.map(({ part }) => part));
     if (plan.swaps)
       await art.showArchives(new Set([...plan.swaps.values()].map((worn) => parseInt(worn, 10))));
     const scene = new InnerScene(plan, art, body, host, origin);
-    await scene.#fill();
+    await scene.#fill(arrive(scene).position);
     return scene;
   }
 
@@ -111,7 +113,7 @@ export class InnerScene implements Scene {
     return Math.floor(this.host.minutes() / 60) * 2 + Number(isWet(this.host.weather()));
   }
 
-  async #fill(kept: Vec3 | null = null): Promise<void> {
+  async #fill(kept: Vec3): Promise<void> {
     this.#peopledAt = this.#hour;
     if (this.site) {
       const town = this.host.peopleOf(this.location);
@@ -123,7 +125,7 @@ export class InnerScene implements Scene {
     if (!this.#released) await this.#people.show(this.#whoIsHere(kept));
   }
 
-  #whoIsHere(kept: Vec3 | null): ReadonlyMap<string, Part> {
+  #whoIsHere(kept: Vec3): ReadonlyMap<string, Part> {
     const { host, site, location } = this;
     const climate = host.climateHere();
     if (!site) return partsOf(this.#group, this, climate);

@@ -144,7 +144,7 @@ export class SceneController implements PositionHolder {
     this.#outside.yaw = outside.yaw;
     const { art, body, host, origin } = this.deps;
     // Building starts during the fade. The new scene is far below the land, where it is not visible.
-    const opening = InnerScene.open(plan, art, body, host, origin);
+    const opening = InnerScene.open(plan, art, body, host, origin, arrive);
     // The error is handled where `opening` is awaited below.
     opening.catch(() => {});
     return this.#change(async () => {

@@ -17,8 +17,8 @@ import type { StagedGroup } from '../stagedGroup';
 import { sidesOf } from './sleeper';
 
 export interface Hour {
-  /** The player's position, whose seat stays free; null before the player enters. */
-  readonly kept: Vec3 | null;
+  /** The player's position, which stays free. */
+  readonly kept: Vec3;
   readonly minutes: number;
   readonly wet: boolean;
   /** Seats and beds that the owner of the house has placed. */
@@ -52,7 +52,7 @@ export function peopleOfRooms(
   const present = living.peopleIn(key, minutes, wet);
   const isFree = ({ locate }: Seat) => {
     const [x, , z] = locate();
-    return !kept || Math.hypot(kept[0] - x, kept[2] - z) > LAP;
+    return Math.hypot(kept[0] - x, kept[2] - z) > LAP;
   };
   const seats = seatsOf(group, own, key + Math.floor(minutes / 240)).filter(isFree);
   const floor = standsOf(group).filter(isFree);
