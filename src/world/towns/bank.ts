@@ -239,11 +239,11 @@ export class Bank {
         ? talk.directionTo(town, site)
         : t(`talk.direction.${directionOf(mapPixel.x - here.x, here.y - mapPixel.y)}`);
       return {
-        label: t('bank.house', { place }),
+        label: t(isInTown ? 'bank.house' : 'holdings.house', { place }),
         note: t('bank.houseNote', { rooms: roomsOf(site.building.interior), direction }),
         value: gold(price),
         view: this.#frontOf(site),
-        sure: () => t('bank.buyHouseSure', { place, gold: price }),
+        sure: () => t(isInTown ? 'bank.buyHouseSure' : 'bank.buyHouseInSure', { place, gold: price }),
         deal: () => (this.#pay(account, price) ? this.#grant(site, price) : t('trade.refuse.tooPoor')),
       };
     });
