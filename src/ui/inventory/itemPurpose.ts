@@ -15,6 +15,8 @@ import { drinkable } from '../../rules/magic/potions';
 import { hasUse } from '../../rules/magic/useItem';
 import { foodOf } from '../../rules/survival/food';
 import { switches } from '../../rules/switches';
+import { readBindings } from '../../systems/input/bindings';
+import { keyOf } from '../../systems/input/keyOf';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../words';
 
@@ -60,6 +62,13 @@ for (const recipe of RECIPES) {
   ingredients.set(purpose, known);
 }
 
+/** Names the key for everything that the player can do with horse and wagon. */
+export function saddleLine(): string {
+  const { primary, secondary } = readBindings().transport;
+  const hasKey = (primary ?? secondary) !== null;
+  return t(hasKey ? 'saddle.hello.key' : 'saddle.hello.none', { key: keyOf('transport') });
+}
+
 /** One line for each purpose; none if the item's figures or its name say enough. */
 export function purposeLines(item: ItemRecord): readonly string[] {
   const { templateIndex: index, group } = item;
@@ -68,6 +77,7 @@ export function purposeLines(item: ItemRecord): readonly string[] {
   const arrows = arrowsFrom(item);
   const lines = [
     ...(own ? [t(own)] : []),
+    ...(group === 'Transportation' ? [saddleLine()] : []),
     ...foodLines(item),
     ...(arrows > 0 ? [t('gear.does.fletch', { count: arrows })] : []),
     ...(forageTool(item) === 'Spade' && isActive('foraging') ? [t('gear.does.spade')] : []),

@@ -8,9 +8,8 @@ import type { ItemRecord } from '../../rules/items/item';
 import { receive } from '../../rules/items/pack';
 import { freeHorse, hasHorse, isHorse, parkWagon, unhitch } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
-import { readBindings } from '../../systems/input/bindings';
-import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
+import { saddleLine } from '../../ui/inventory/itemPurpose';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 import type { TeamHost } from './team';
@@ -78,9 +77,7 @@ export class TeamPurchases {
   #greet(): void {
     const { player, clock } = this.world;
     const upkeep = upkeepOf(player, clock.ownMinutes);
-    const { primary, secondary } = readBindings().transport;
-    const hasKey = (primary ?? secondary) !== null;
-    hudText(t(hasKey ? 'saddle.hello.key' : 'saddle.hello.none', { key: keyOf('transport') }));
+    hudText(saddleLine());
     const horse = Math.floor(Math.random() * 1e6);
     Object.assign(upkeep, { horse, fedAt: clock.ownMinutes, bond: 0, breath: 1, blown: false });
   }
