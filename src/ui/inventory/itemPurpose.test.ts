@@ -13,6 +13,8 @@ it.each([
   ['Apple', ['Keeps you going for 3 hours', 'Quenches thirst for 3 hours', 'For cooking']],
   ['Pick-Axe', ['A tool for work: Mining']],
   ['Comb', ['Good only to sell']],
+  ['Letter of Credit', ['Weighs nothing, and every bank takes it.']],
+  ['Soul Trap', ["Holds a foe's soul that a spell has caught, for enchanters"]],
   ['Horse', ['T opens the saddle panel.']],
   ['Cart', ['T opens the saddle panel.']],
   ['Longsword', []],

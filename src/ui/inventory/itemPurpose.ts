@@ -20,8 +20,8 @@ import { keyOf } from '../../systems/input/keyOf';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../words';
 
-const PURPOSES: ReadonlyMap<number, string> = new Map(
-  Object.entries({
+const PURPOSES: ReadonlyMap<number, string> = new Map([
+  ...Object.entries({
     Arrow: 'arrow',
     Bandage: 'bandage',
     Bedroll: 'bedroll',
@@ -29,13 +29,15 @@ const PURPOSES: ReadonlyMap<number, string> = new Map(
     'Lamp Oil': 'lampOil',
     Oats: 'oats',
     Skillet: 'skillet',
+    'Soul Trap': 'soulTrap',
     Tent: 'tent',
     Tinderbox: 'tinderbox',
     'Wagon Repair Kit': 'wagonKit',
     Waterskin: 'waterskin',
     Waystone: 'waystone',
-  }).map(([name, text]) => [templateNamed(name).index, `gear.does.${text}`]),
-);
+  }).map(([name, text]) => [templateNamed(name).index, `gear.does.${text}`] as const),
+  [templateNamed('Letter of Credit').index, 'bank.letterNote'] as const,
+]);
 
 /** How long food and drink last, while the player has to eat and drink. */
 function foodLines(item: ItemRecord): string[] {
