@@ -130,8 +130,13 @@ export class HomeLife {
       brew: gives('station') > 0 ? () => showPotionMaker(player) : null,
       style: house.style,
       paint: (wish) => this.#paint(house, wish),
-      rent: house.rent,
-      rentHeld: house.rentHeld,
+      // The panel stays open when these change.
+      get rent() {
+        return house.rent;
+      },
+      get rentHeld() {
+        return house.rentHeld;
+      },
       taken: (price) => lodgerChance(house, price),
       letRoom: (price) => {
         house.rent = price;
