@@ -6,7 +6,7 @@ import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { drinkersAmong, visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
-import { isOpen } from './openingHours';
+import { areGatesLocked, isOpen, openingHours } from './openingHours';
 import { EMPLOYERS, type Resident, SHARED_HOMES } from './residents';
 import { type Tie, tiesOf } from './ties';
 
@@ -163,11 +163,15 @@ export class LivingTown {
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
 
-  /** Keepers of inns and shops stay there while the house is open: inns are open all night. */
+  /**
+   * Keepers of inns and shops stay there while the house is open. Inns are open all night: a keeper who has moved to the
+   * player's house leaves in the evening.
+   */
   #serves({ job, work, home }: Resident, minutes: number): boolean {
-    const type =
-      job === 'keeper' && work === home && work !== undefined ? this.places.types.get(work) : undefined;
-    return type !== undefined && isOpen(type, (minutes % MINUTES_PER_DAY) / 60);
+    const type = job === 'keeper' && work !== undefined ? this.places.types.get(work) : undefined;
+    const hour = (minutes % MINUTES_PER_DAY) / 60;
+    if (type === undefined || !isOpen(type, hour)) return false;
+    return work === home || openingHours(type) !== null || !areGatesLocked(hour);
   }
 
   /** Work in a shop or tavern, and a room at an inn, for somebody who looks for both. `luck` is from 0 to 1. */

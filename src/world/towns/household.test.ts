@@ -1,12 +1,15 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
+import type { FamilyMember } from '../../life/family/family';
+import { LivingTown } from '../../life/towns/livingTown';
 import { testCharacter } from '../../rules/testCharacter';
 import { t } from '../../text/textManager';
 import { onHudText } from '../../ui/notify';
 import { testWorld } from '../testWorld';
-import { Household } from './household';
+import { Household, residentOf } from './household';
 
 test('the player is told once when the day of the wedding has come', () => {
   const played = new Emitter<[seconds: number]>();
@@ -24,4 +27,22 @@ test('the player is told once when the day of the wedding has come', () => {
     return told.splice(0);
   };
   expect([16, 18, 19].map(toldOn)).toEqual([[], [t('family.wedding.today', { name: 'Ada' })], []]);
+});
+
+test.each([
+  { type: BUILDING.GeneralStore, until: 21 },
+  { type: BUILDING.Tavern, until: 22 },
+])('a spouse who has moved in still keeps their shop of type $type until $until:00', ({ type, until }) => {
+  const [town, shop, home] = [7, 3, 9];
+  const ada = { id: `${town}/${shop}.1`, kind: 'resident', given: 'Ada', job: 'keeper', movedIn: true };
+  const places = { home: { town, door: home }, work: { town, building: shop } };
+  const [keeper] = residentOf({ ...ada, ...places } as FamilyMember, town);
+  const types = new Map([
+    [shop, type],
+    [home, BUILDING.House1],
+  ]);
+  const living = new LivingTown({ types, doors: new Map(), orderHall: 0 }, [keeper!]);
+  const at = (hour: number) => living.buildingOf(keeper!, hour * 60, false);
+  expect([at(12), at(until - 1), at(until), at(3)]).toEqual([shop, shop, home, home]);
+  expect(keeper!.place).toEqual({ building: shop, flat: 1 });
 });

@@ -369,6 +369,9 @@ export function residentOf(member: FamilyMember, town: number, known?: ReadonlyS
   if (kind !== 'child' && !movedIn && !isForgotten) return [];
   const id = movedIn ? kinId(member.id) : isForgotten ? own : member.id;
   const seed = (Number(id.replace(/\D/g, '')) + 1) % 0x7fffffff;
+  // People of a shop keep their place behind its counter.
+  const [building = 0, flat = NaN] = (own ?? '').split('.').map(Number);
+  const isOfShop = movedIn && work?.town === town && work.building === building && Number.isInteger(flat);
   const job = minor ? 'child' : (member.job ?? 'hand');
   return [
     {
@@ -382,6 +385,7 @@ export function residentOf(member: FamilyMember, town: number, known?: ReadonlyS
       coat,
       home: home.door,
       ...(work?.town === town ? { work: work.building } : {}),
+      ...(isOfShop ? { place: { building, flat } } : {}),
       ...(visits?.town === town ? { visits: visits.door } : {}),
       homely: true,
     },
