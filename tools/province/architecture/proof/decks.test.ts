@@ -28,3 +28,17 @@ it.each(HULLS.map((hull) => [hull.name, hull] as const))(
     expect(lowest).toBeGreaterThan(hull.deck[1] - 0.2);
   },
 );
+
+it.each(HULLS.map((hull) => [hull.name, hull] as const))(
+  'nobody can see through the bow of a %s, nor through her sides',
+  (_, hull) => {
+    const drawing = store.models.get(hull.model)!;
+    const ship = new SolidWorld();
+    ship.addMesh('ship', drawing.positions, drawing.indices, IN_PLACE);
+    const { length, beam, deck } = hull;
+    const below = deck[1] - 0.1;
+    expect(ship.raycast([0.001, below, length], [0, 0, -1], length)).toBeLessThan(length * 0.6);
+    for (let z = -length * 0.35; z < length * 0.35; z += 0.004)
+      expect(ship.raycast([beam * 2, below, z], [-1, 0, 0], beam * 4), `at ${z}`).toBeLessThan(beam * 2);
+  },
+);

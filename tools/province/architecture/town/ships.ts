@@ -31,20 +31,24 @@ function section(hull: Hull, share: number): { half: number; sheer: number } {
     hull.beam *
     (share < 0.45
       ? 0.74 + 0.26 * Math.sin((share / 0.45) * (Math.PI / 2))
-      : Math.cos(((share - 0.45) / 0.55) * (Math.PI / 2)) ** 0.6);
-  return { half: Math.max(half, 0.02), sheer: (share - 0.45) ** 2 * hull.length * 0.09 };
+      : Math.max(0, Math.cos(((share - 0.45) / 0.55) * (Math.PI / 2))) ** 0.6);
+  return { half, sheer: (share - 0.45) ** 2 * hull.length * 0.09 };
 }
 
 export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
   const z = (i: number): number => (i / STATIONS - 0.5) * hull.length;
   const ring = (i: number, open = false): Vec3[] => {
     const { half, sheer } = section(hull, i / STATIONS);
-    const top = hull.deck + (open ? 0.03 : hull.rail + sheer);
+    const low = hull.deck * 0.4;
+    const rim = hull.deck + hull.rail + sheer;
+    const top = open ? hull.deck + 0.03 : rim;
+    // The sides lean out evenly, so that low ones meet high ones without a slit.
+    const flare = 1 + (0.02 * (top - low)) / (rim - low);
     return [
       [0, -hull.draught, z(i) * 0.86],
       [half * 0.72, -hull.draught * 0.45, z(i) * 0.93],
-      [half, hull.deck * 0.4, z(i)],
-      [half * 1.02, top, z(i) * 1.02],
+      [half, low, z(i)],
+      [half * flare, top, z(i) * flare],
     ];
   };
   for (let i = 0; i < STATIONS; i++) {
@@ -74,7 +78,8 @@ export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
       [i + 1, true],
     ] as const) {
       const outer = ring(station)[3]!;
-      const low = [outer[0], hull.deck, outer[2]] as const;
+      const foot = ring(station, true)[3]!;
+      const low = [foot[0], hull.deck, foot[2]] as const;
       const end: Vec3[] = [low, inside(outer, hull.deck), inside(outer, outer[1]), outer];
       b.face(planks, flip ? [...end].reverse() : end);
       b.face(planks, flip ? end.map(mirror) : end.map(mirror).reverse());
