@@ -185,6 +185,12 @@ export class SaveGame {
     }
   }
 
+  /** Deletes a save that the player chose. If it was the last one of the running game, an older one is. */
+  remove({ slot, info }: SlotEntry): void {
+    this.slots.remove(slot);
+    if (info && info.stamp === this.lastSave?.stamp) this.lastSave = this.newestOwn()?.info;
+  }
+
   /** Saves of the current character, newest first. Those of early versions are matched by name. */
   private ofThisLife(): readonly SlotEntry[] {
     const { life, name } = this.played?.host.summary() ?? {};

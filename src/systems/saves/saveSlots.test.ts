@@ -243,6 +243,19 @@ describe('slots for saves', () => {
     expect(levels('Ada')).toEqual([3, 2]);
   });
 
+  it('do not count as the last save of the running game once they are deleted', () => {
+    const { game, play } = page(memoryStorage());
+    play('Ada');
+    game.save('new'); // 1
+    game.save('new'); // 2
+    const left = [game.lastSave?.level];
+    for (let times = 0; times < 2; times++) {
+      game.remove(game.slots.list()[0]!);
+      left.push(game.lastSave?.level);
+    }
+    expect(left).toEqual([2, 1, undefined]);
+  });
+
   it('get no screenshot of the game that the player enters next', () => {
     const photograph = vi.fn(() => Promise.reject(new Error('photographed')));
     vi.stubGlobal('createImageBitmap', photograph);

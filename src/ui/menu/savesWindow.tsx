@@ -34,7 +34,7 @@ function useSaves() {
       destroys: true,
     });
     if (answer !== 0) return;
-    saveGame.slots.remove(entry.slot);
+    saveGame.remove(entry);
     reload();
   };
   const focused = useRef<number | null>(null);
