@@ -1,19 +1,19 @@
 /** "Sync from server": uses the shared world's rules in the offline game, and undoes that. */
 
-import { useState } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
+import { anySettingChanged } from '../../systems/settings/modSettings';
 import { countChangedLast, countDiffering, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
 import { ActionRow, Section } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { t } from '../words';
 import { resolveAllKeyConflicts } from './modRows';
 
 export function SyncRow() {
-  const [, redraw] = useState({});
+  useChanges(anySettingChanged);
   // The shared world always has its own rules.
   if (saveGame.usesExternalStore) return null;
   const then = (work: () => void) => () => {
     work();
-    redraw({});
     void resolveAllKeyConflicts();
   };
   const n = countDiffering();
