@@ -45,6 +45,10 @@ export interface Resident extends Person {
   readonly place?: { readonly building: number; readonly flat: number };
 }
 
+/** Hired hands work in back rooms: customers do not meet them there. */
+export const worksUnseen = ({ work, home, place }: Resident): boolean =>
+  work !== undefined && work !== home && place?.building !== work;
+
 /** Key of a person in any town. Visitors keep the key of their home town. */
 export const personKey = (town: number, { id }: Pick<Resident, 'id'>): string =>
   id.includes('/') ? id : `${town}/${id}`;

@@ -7,7 +7,7 @@ import { facing, type Vec3 } from '../../core/units';
 import { isAsleep } from '../../life/towns/dayPlan';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { isOpen } from '../../life/towns/openingHours';
-import { isHouse, type Resident } from '../../life/towns/residents';
+import { isHouse, type Resident, worksUnseen } from '../../life/towns/residents';
 import { furnishingOfModel } from '../../rules/property/furnishings';
 import { switches } from '../../rules/switches';
 import { type Lying, type Part, partsOf } from '../people/standingPeople';
@@ -80,8 +80,7 @@ export function peopleOfRooms(
   }
   for (const res of present) {
     if (res.place?.building === key) continue;
-    // Employees without a visible task are in another room.
-    if (!waits(res) && res.work === key && res.home !== key) continue;
+    if (!waits(res) && res.work === key && worksUnseen(res)) continue;
     if (!waits(res) && res.home === key && !switches.peopleAtHome && !res.homely) continue;
     // Guests only come if there is a seat. Residents, and people who wait for the player, may also stand.
     const bed = sleeps(res) ? beds.pop() : undefined;

@@ -4,7 +4,7 @@ import { BUILDING } from '../../core/codes/places';
 import { chanceOf } from '../../core/random';
 import { isWet } from '../../land/weather/weather';
 import type { LivingTown } from '../../life/towns/livingTown';
-import type { Resident } from '../../life/towns/residents';
+import { type Resident, worksUnseen } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { firstLetter } from '../../text/graphemes';
 import { compareNames, t } from '../../text/textManager';
@@ -80,8 +80,10 @@ function whereIs(
   const key = town.buildingOf(resident, minutes, wet) ?? resident.home;
   const site = world.townHere()?.sites.find((one) => one.key === key);
   if (key === undefined || !site) return t('talk.doesNotKnow');
-  return t(`talk.person.${town.whereabouts(resident, minutes, wet)}`, {
-    place: world.buildingName(site),
-    way: wayTo(key),
-  });
+  const where = town.whereabouts(resident, minutes, wet);
+  const place = world.buildingName(site);
+  const { home } = resident;
+  return where === 'work' && home !== undefined && town.waitsIn(resident) === null && worksUnseen(resident)
+    ? t('talk.person.busy', { place, way: wayTo(home) })
+    : t(`talk.person.${where}`, { place, way: wayTo(key) });
 }
