@@ -3,7 +3,7 @@
 import type { Vec3 } from '../../../../src/core/units';
 import { gunPlaces } from '../../../../src/life/sea/gunnery';
 import type { Surface } from '../../catalogue';
-import type { MeshBuilder } from '../kit/mesh';
+import { type MeshBuilder, SURFACE_METRES, type Uv } from '../kit/mesh';
 import { drawBox, drawColumn, drawStairs } from '../kit/shapes';
 
 export interface Hull {
@@ -51,23 +51,33 @@ export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
       [half * flare, top, z(i) * flare],
     ];
   };
+  // Planks run along the hull, and across the stern. All textures but logs have them upright.
+  const plank = (corners: readonly Vec3[], along: 0 | 2 = 2): void => {
+    const uvs = corners.map((corner): Uv => {
+      const [length, height] = [corner[along] / SURFACE_METRES, corner[1] / SURFACE_METRES];
+      return planks === 'logs' ? [length, -height] : [height, length];
+    });
+    b.face(planks, corners, { uvs });
+  };
+  const mirror = ([x, y, depth]: Vec3): Vec3 => [-x, y, depth];
+  const inside = (corner: Vec3, y: number): Vec3 => [Math.max(0, corner[0] - 0.12), y, corner[2]];
+  /** The edge of the deck. Higher up, the sides lean out farther. */
+  const edge = (i: number): Vec3 => inside(ring(i, true)[3]!, hull.deck);
   for (let i = 0; i < STATIONS; i++) {
     const open = i === hull.gap;
     const [a, c] = [ring(i, open), ring(i + 1, open)];
-    const mirror = ([x, y, depth]: Vec3): Vec3 => [-x, y, depth];
     for (let strake = 0; strake < 3; strake++) {
       const side: Vec3[] = [a[strake]!, c[strake]!, c[strake + 1]!, a[strake + 1]!];
-      b.face(planks, side);
-      b.face(planks, side.map(mirror).reverse());
+      plank(side);
+      plank(side.map(mirror).reverse());
     }
     // The deck between the bulwarks, and their inner sides.
-    const inside = (corner: Vec3, y: number): Vec3 => [Math.max(0, corner[0] - 0.12), y, corner[2]];
-    const [a0, c0] = [inside(a[3]!, hull.deck), inside(c[3]!, hull.deck)];
+    const [a0, c0] = [edge(i), edge(i + 1)];
     const [a1, c1] = [inside(a[3]!, a[3]![1]), inside(c[3]!, c[3]![1])];
     b.face('floorBoards', [mirror(a0), a0, c0, mirror(c0)]);
     const inner: Vec3[] = [c0, a0, a1, c1];
-    b.face(planks, inner);
-    b.face(planks, inner.map(mirror).reverse());
+    plank(inner);
+    plank(inner.map(mirror).reverse());
     const cap: Vec3[] = [a[3]!, c[3]!, c1, a1];
     b.face('woodLight', cap);
     b.face('woodLight', cap.map(mirror).reverse());
@@ -80,27 +90,20 @@ export function drawHull(b: MeshBuilder, hull: Hull, planks: Surface): void {
       const outer = ring(station)[3]!;
       const foot = ring(station, true)[3]!;
       const low = [foot[0], hull.deck, foot[2]] as const;
-      const end: Vec3[] = [low, inside(outer, hull.deck), inside(outer, outer[1]), outer];
-      b.face(planks, flip ? [...end].reverse() : end);
-      b.face(planks, flip ? end.map(mirror) : end.map(mirror).reverse());
+      const end: Vec3[] = [low, edge(station), inside(outer, outer[1]), outer];
+      plank(flip ? [...end].reverse() : end, 0);
+      plank(flip ? end.map(mirror) : end.map(mirror).reverse(), 0);
     }
   }
   const stern = ring(0);
-  const transom = [
-    ...stern,
-    ...stern
-      .slice(1)
-      .reverse()
-      .map(([x, y, depth]): Vec3 => [-x, y, depth]),
-  ];
-  b.face(planks, transom);
-  const [low, high] = [stern[3]![0] - 0.12, stern[3]![1]];
-  b.face(planks, [
-    [low, hull.deck, stern[3]![2] + 0.01],
-    [-low, hull.deck, stern[3]![2] + 0.01],
-    [-low, high, stern[3]![2] + 0.01],
-    [low, high, stern[3]![2] + 0.01],
-  ]);
+  for (let strake = 0; strake < 3; strake++) {
+    const [lower, upper] = [stern[strake]!, stern[strake + 1]!];
+    plank(strake === 0 ? [lower, upper, mirror(upper)] : [lower, upper, mirror(upper), mirror(lower)], 0);
+  }
+  const [low, high] = [edge(0), inside(stern[3]!, stern[3]![1])].map(
+    ([x, y, depth]): Vec3 => [x, y, depth + 0.01],
+  );
+  plank([low!, mirror(low!), mirror(high!), high!], 0);
 }
 
 /** A billowing square sail, visible from both sides. */
