@@ -105,7 +105,7 @@ export function stepText(
   const where = addressText(who, building, isTownKnown ? '' : town);
   // The sentences have an article of their own.
   const words = { name, thing: thing.replace(/^The /, ''), where };
-  const named = deed === 'ask' ? name !== '' && deed : isOwnName && isAgainstFoe(deed) && deed;
-  const text = named ? t(`quest.step.${named}.named`, words) : t(`quest.step.${deed}`, words);
+  const isNamed = (deed === 'ask' && name !== '') || (isOwnName && isAgainstFoe(deed));
+  const text = t(isNamed ? `quest.step.${deed}.named` : `quest.step.${deed}`, words);
   return left ? t('quest.step.several', { text, left }) : text;
 }
