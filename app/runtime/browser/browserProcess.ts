@@ -31,7 +31,8 @@ const SWITCHES = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-quic',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  // The last one puts the game's internal address into the browser's note on how to free the pointer.
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,FullscreenBubbleShowOrigin',
   '--disable-session-crashed-bubble',
   '--disable-search-engine-choice-screen',
   // A gamepad opens links too, which browsers take for unwanted windows.

@@ -29,7 +29,8 @@ export class Placement {
     const { windowId } = await this.page.send('Browser.getWindowForTarget', {});
     if (place) {
       const { state, ...bounds } = place;
-      await this.page.send('Browser.setWindowBounds', { windowId, bounds });
+      // Browsers refuse it if the window is in full screen already.
+      await this.page.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
       if (await this.isInReach()) {
         this.normal = bounds;
         if (state !== 'normal') {
