@@ -102,6 +102,15 @@ describe("a character's needs", () => {
     expect(ada.fatigue).toBeGreaterThan(tired);
   });
 
+  it('need one waterskin and at most a day of sleep, also after a week without', () => {
+    const ada = livedFor(7 * 24, 'casual');
+    const now = 7 * 24 * 60;
+    ada.items = [makeByName('Waterskin')];
+    while (drinkFromSkin(ada, ada.items[0]!, now));
+    expect(stageOf(ada, 'water', now)).toBe(0);
+    expect(hoursToSleepOff(ada, now)).toBeLessThanOrEqual(24);
+  });
+
   it.each(['Hearth Feast', "Hunter's Stew", 'Bottle of Ale'])('are met as long as it says on: %s', (name) => {
     const ada = testCharacter({ items: [makeByName(name)] });
     const { fills, quenches } = foodOf(ada.items[0]!)!;

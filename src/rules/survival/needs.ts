@@ -6,6 +6,7 @@
 import needsSource from '../../../data/tables/needs.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE } from '../../core/codes/places';
+import { clamp } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import { type Cell, list, number, oneOf, optional, type Row, readTable } from '../../core/table';
 import { restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
@@ -71,6 +72,18 @@ const FEVER = diseaseNamed('Typhoid Fever');
 
 const sourceOf = (need: Need | 'spirits') => `needs:${need}`;
 
+/** Hours without it until a need is at its worst. */
+const worstOf = (need: Need): number => ROWS.find((row) => row.need === need)?.from.at(-1) ?? 0;
+
+/** Needs grow no further than that. Otherwise, after some days, a whole night of sleep or drinking would change nothing. */
+function limitNeeds(record: SurvivalRecord, now: number): void {
+  const awake = worstOf('sleep');
+  record.sleepDebt = Math.min(record.sleepDebt, awake);
+  record.awakeSince = Math.max(record.awakeSince, now - (awake - record.sleepDebt) * 60);
+  record.thirst = Math.min(record.thirst, worstOf('water'));
+  record.exposure = clamp(record.exposure, -worstOf('cold'), worstOf('heat'));
+}
+
 /** Hours for which a need has not been satisfied. */
 function hoursUnmet(need: Need, record: SurvivalRecord, now: number): number {
   switch (need) {
@@ -131,6 +144,7 @@ export function updateNeeds(
   record.wet = Math.max(wetting, record.wet - hours * DRYING_PER_HOUR * mends);
   const degrees = discomfort(entity, feltTemperature(entity, airs, record.wet));
   record.exposure = exposedTo(record.exposure, degrees, degrees === 0 ? hours * mends : hours);
+  limitNeeds(record, to);
   ageFood(entity, to - from);
   return updateEffects(entity, record, to, hours, random);
 }
