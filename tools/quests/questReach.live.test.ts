@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
+import { BlocksFile } from '../../src/assets/classic/blocksFile';
 import { MapsFile } from '../../src/assets/classic/mapsFile';
 import { mapPixelOf } from '../../src/assets/classic/mapTable';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
@@ -26,4 +27,19 @@ it('each town has another town and a dungeon that quests can use without too lon
     }
   }
   expect(lonely).toEqual([]);
+});
+
+it("the armorer's fort has its door guard at the entrance, and its captive out of sight", () => {
+  const script = readFileSync('data/quests/roleplay/RRMSTARM1.txt', 'utf8');
+  const markerOf = (who: string) => Number(new RegExp(`${who} at _fort_ marker (\\d+)`).exec(script)?.[1]);
+  const maps = new MapsFile(readFileSync('build/province/MAPS.QBA'));
+  const blocks = new BlocksFile(readFileSync('build/province/BLOCKS.QBA'));
+  const { region, location } = maps.findLocation(0xc388)!;
+  const first = maps.getLocation(region, location)!.dungeon!.blocks.find(({ start }) => start)!;
+  const { markers, portals } = blocks.getDungeonBlock(first.name)!.scene;
+  const [doorX, , doorZ] = portals.find(({ to }) => to === 'outside')!.position;
+  const away = ({ position: [x, , z] }: (typeof markers)[number]) => Math.hypot(x - doorX, z - doorZ);
+  const spots = markers.filter(({ kind }) => kind === 'quest').sort((a, b) => away(a) - away(b));
+  expect(spots[0]?.value).toBe(markerOf('_doorGuard_'));
+  expect(spots.map(({ value }) => value)).not.toContain(markerOf('_armorer_'));
 });
