@@ -8,6 +8,7 @@ import type { Steps } from '../../core/steps';
 import { drawName } from '../../rules/character/names';
 import { factionOf } from '../../rules/guilds/factions';
 import { coatedArchive } from './coats';
+import { isOpen } from './openingHours';
 import { coatFor, isSouthern, type Person, peopleOf, residentOf } from './resident';
 
 export const JOBS = [
@@ -62,9 +63,19 @@ export interface TownHouse {
 export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
   person !== undefined && factionOf(person.factionId)?.kind === 'person';
 
+type HouseKind = Pick<BuildingData, 'buildingType' | 'factionId'>;
+
 /** A thieves' den has the type of a house, but belongs to a guild. */
-export const isHouse = ({ buildingType, factionId }: BuildingData): boolean =>
+export const isHouse = ({ buildingType, factionId }: HouseKind): boolean =>
   buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7 && factionId === 0;
+
+/**
+ * Whether the people of a building go to bed at this hour. Some houses are never locked, but people sleep in all of them,
+ * also in those that the player has bought. Thieves' dens are awake at night.
+ */
+export const isQuietAt = (data: HouseKind, hour: number): boolean =>
+  isHouse(data) || data.buildingType === BUILDING.HouseForSale || !isOpen(data.buildingType, hour);
+
 /** Many towns use the same house data, so the seed also depends on the place. */
 export const seedHere = (planned: number, mapId: number, building: number): number =>
   (planned + mapId * 7919 + building * 131 + building * 7919) >>> 0;

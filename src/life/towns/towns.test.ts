@@ -10,7 +10,7 @@ import { LivingTown, type TownOptions } from './livingTown';
 import { npcWorkplace } from './npcWorkplace';
 import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
-import { createResidents, houseName, type Resident, type TownHouse } from './residents';
+import { createResidents, houseName, isQuietAt, type Resident, type TownHouse } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
 import { tradeAt } from './voices';
 import { pointAlongPath, walkingPath } from './walkingPath';
@@ -341,6 +341,22 @@ test('by night people are in bed, except guards, and children go there earlier',
   expect([0, 3, 12, 18].map((hour) => asleep('hand', hour))).toEqual([50, 50, 0, 0]);
   expect(asleep('guard', 3)).toBe(0);
   expect(asleep('child', 21)).toBeGreaterThan(asleep('hand', 21));
+});
+
+test.each([
+  { of: 'a family', buildingType: BUILDING.House2, factionId: 0, at2: true, at12: true },
+  {
+    of: 'a house that the player has bought',
+    buildingType: BUILDING.HouseForSale,
+    factionId: 0,
+    at2: true,
+    at12: true,
+  },
+  { of: 'a shop', buildingType: BUILDING.Armorer, factionId: 0, at2: true, at12: false },
+  { of: 'an inn', buildingType: BUILDING.Tavern, factionId: 0, at2: false, at12: false },
+  { of: "a thieves' den", buildingType: BUILDING.House7, factionId: 42, at2: false, at12: false },
+])('whether people may sleep in the rooms of $of', ({ at2, at12, ...data }) => {
+  expect([2, 12].map((hour) => isQuietAt(data, hour))).toEqual([at2, at12]);
 });
 
 test('grown children spend some evenings, and no nights, with their parents', () => {

@@ -6,8 +6,7 @@ import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
 import { isAsleep } from '../../life/towns/dayPlan';
 import type { LivingTown } from '../../life/towns/livingTown';
-import { isOpen } from '../../life/towns/openingHours';
-import { isHouse, type Resident, worksUnseen } from '../../life/towns/residents';
+import { isQuietAt, type Resident, worksUnseen } from '../../life/towns/residents';
 import { furnishingOfModel } from '../../rules/property/furnishings';
 import { switches } from '../../rules/switches';
 import { type Lying, type Part, partsOf } from '../people/standingPeople';
@@ -58,9 +57,7 @@ export function peopleOfRooms(
   const floor = standsOf(group).filter(isFree);
   const beds = bedsOf(group, ownBeds).filter(isFree);
   const waits = (res: Resident) => living.waitsIn(res) === key;
-  // Some houses are never locked, but people sleep in all of them. Thieves' dens are awake at night.
-  const isNight = isHouse(building.data) || !isOpen(building.data.buildingType, (minutes / 60) % 24);
-  const isQuiet = isNight && !living.wereWoken(key, minutes);
+  const isQuiet = isQuietAt(building.data, (minutes / 60) % 24) && !living.wereWoken(key, minutes);
   const sleeps = (res: Resident) => isQuiet && res.home === key && !waits(res) && isAsleep(res, minutes);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
