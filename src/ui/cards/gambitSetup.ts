@@ -91,16 +91,21 @@ export abstract class GambitSetup {
     this.changed.emit();
   }
 
-  /** After a battle the player or the opponent may not be able to pay the last stake any more. */
-  dropStake(): void {
-    if (!this.canPlay) this.stakeMult = null;
+  /**
+   * Whether a battle can begin. After the last one the player or the opponent may not be able to pay the same stake: the
+   * player then chooses a lower one. An opponent who has paid out all they will tonight goes on for fun.
+   */
+  mayBegin(): boolean {
+    if (this.canPlay) return true;
+    this.stakeMult = null;
+    return this.canPlay && this.stakes.length === 0;
   }
 
   /** Returns to the choice of opponent. */
   chooseAnew(): void {
     this.phase = 'setup';
     this.said = '';
-    this.dropStake();
+    if (!this.canPlay) this.stakeMult = null;
     this.changed.emit();
   }
 }

@@ -94,8 +94,7 @@ function Gambit(props: {
     return () => clearTimeout(timer);
   });
   const start = (against: Opponent) => {
-    table.dropStake();
-    if (!table.canPlay) {
+    if (!table.mayBegin()) {
       chooseAnew();
       return;
     }
