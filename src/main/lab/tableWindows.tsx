@@ -163,7 +163,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
       </Window>
     ));
   },
-  gambit: () => showGambit(new LabTable(regulars), 'Ysolde', nothing),
+  gambit: () => showGambit(new LabTable(regulars), 'Ysolde', nothing, nothing),
   watchHoldem: () => watch('holdem', beginGame('holdem', [[], []], 25, seededRandom(3))),
   watchNimbrel: () => {
     const game = beginGame('nimbrel', [DECKS[0]!.cards, DECKS[1]!.cards], 25, seededRandom(4));

@@ -103,7 +103,7 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       {seating ? (
         <Table {...seating} chips={!host.forGold} changed={() => draw({})} back={() => sit(null)} />
       ) : (
-        <Offers host={host} choose={(bigBlind) => sit(host.sit(bigBlind))} />
+        <Offers host={host} choose={(bigBlind) => sit(host.sit(bigBlind))} getUp={close} />
       )}
     </Window>
   );
@@ -116,7 +116,8 @@ const GAMES = [
   ['gambit', 'cards.kingsGambit.title.setup'],
 ] as const satisfies readonly (readonly [TableGame, string])[];
 
-function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: number): void }) {
+function Offers(props: { readonly host: CardsHost; choose(bigBlind: number): void; getUp(): void }) {
+  const { host, choose, getUp } = props;
   const offers = host.offers();
   const { withOthers } = host;
   // A game with a friend comes before those against the house.
@@ -175,7 +176,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           <ActionRow
             label={t('cards.kingsGambit.press.play')}
             note={t('cards.kingsGambit.what', { cols: COLS, rows: ROWS })}
-            onPress={() => showGambit(host.gambit(), host.you, playNimbrel)}
+            onPress={() => showGambit(host.gambit(), host.you, playNimbrel, getUp)}
           />
         </>
       )}

@@ -41,11 +41,17 @@ interface Game {
 
 /**
  * Gold changes hands only when a battle is won, lost or given up. If the window is closed otherwise, for example
- * because the world ends, nobody has lost anything. `playNimbrel` opens the table's other game.
+ * because the world ends, nobody has lost anything. `playNimbrel` opens another game of the card table, and `getUp`
+ * closes that table's window.
  */
-export function showGambit(table: GambitSetup, you: string, playNimbrel: () => void): void {
+export function showGambit(
+  table: GambitSetup,
+  you: string,
+  playNimbrel: () => void,
+  getUp: () => void,
+): void {
   showWindow(
-    (close) => <Gambit table={table} you={you} playNimbrel={playNimbrel} close={close} />,
+    (close) => <Gambit {...{ table, you, playNimbrel, getUp, close }} />,
     () => {
       table.staked = 0;
     },
@@ -56,9 +62,10 @@ function Gambit(props: {
   readonly table: GambitSetup;
   readonly you: string;
   playNimbrel(): void;
+  getUp(): void;
   close(): void;
 }) {
-  const { table, you, playNimbrel, close } = props;
+  const { table, you, playNimbrel, getUp, close } = props;
   useChanges(table.changed);
   const { foe, stake: staked, crown } = table;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
@@ -120,7 +127,10 @@ function Gambit(props: {
   const leave = () => {
     if (!game || game.end) {
       if (!game && table.phase === 'army') chooseAnew();
-      else close();
+      else {
+        close();
+        getUp();
+      }
       return;
     }
     const { stake } = game;

@@ -109,7 +109,9 @@ function Nimbrel(props: {
       size="large"
       page={played ? 'game' : 'setup'}
       onClose={leave}
-      closeLabel={t(game && !game.result ? 'cards.kingsGambit.press.forfeitFun' : 'cards.holdem.press.getUp')}
+      closeLabel={t(
+        game && !game.result ? 'cards.kingsGambit.press.forfeitFun' : 'cards.kingsGambit.press.back',
+      )}
     >
       {played ? (
         <NimbrelBoard
