@@ -237,7 +237,10 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     told: (answer: UnknownRecord) => string,
     settle = host.settle,
   ) => {
-    if (busy.value) return;
+    if (busy.value) {
+      notice.refuse(t('account.refusal.busy'));
+      return;
+    }
     busy.value = true;
     const answer = await askAs(service, character, request, body);
     const granted: UnknownRecord = answer.ok ? answer : {};

@@ -16,6 +16,7 @@ import type { Entity } from '../../../rules/entity';
 import type { ReplyField } from '../../../rules/online/requests';
 import { type Deal, readDeals } from '../../../rules/online/trade';
 import { type Notice, useNotice } from '../../parts/notice';
+import { t } from '../../words';
 import { useMounted } from '../useMounted';
 
 export interface GuildHost {
@@ -64,7 +65,10 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     });
   }, []);
   const ask = async <N extends GuildRequest>(request: N, body: OwnBody<N>, told: string) => {
-    if (busy.value) return;
+    if (busy.value) {
+      notice.refuse(t('account.refusal.busy'));
+      return;
+    }
     busy.value = true;
     const answer = await askAs(service, character, request, body);
     const granted: UnknownRecord = answer.ok ? answer : {};
