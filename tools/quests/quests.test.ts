@@ -182,6 +182,22 @@ it('the main story leads to all courts once the player has heard of them', () =>
   ]);
 });
 
+it('the main story drops the agent from its journal as soon as she gives the player up', () => {
+  const game = new TestGame();
+  game.level = 1;
+  const engine = new QuestEngine(completeHost(game), library);
+  const errand = engine.startQuest('_BRISIEN')!;
+  // Beginners are invited early.
+  errand.getClock('_invitepc')!.endsAt = game.minutes + MINUTES_PER_DAY;
+  const newest = () => [...engine.running('S0000999')!.log.values()].at(-1)?.of?.message;
+  const entries = [1, 30, 14].map((days) => {
+    game.minutes += days * MINUTES_PER_DAY;
+    engine.passTime();
+    return newest();
+  });
+  expect(entries).toEqual([1010, 1010, 1014]);
+});
+
 it('the main story cannot be restarted once a court has given work, as no court would do so again', () => {
   const engine = new QuestEngine(completeHost(new TestGame()), library);
   const story = engine.startQuest('S0000999')!;
