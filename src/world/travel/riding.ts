@@ -603,12 +603,13 @@ export class Riding implements Buyer {
   lines(): readonly Holding[] {
     const { player, clock } = this.world;
     const [care, wear] = [readSetting('World', 'HorseCare'), readSetting('World', 'WagonUpkeep')];
-    const where = t(`ride.where.${this.#reach.whereabouts()}`);
     const mood =
       care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(this.#upkeep, clock.ownMinutes)}`);
     const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(this.#upkeep)}`);
     return [
-      ...(hasHorse(player) ? [{ label: t('ride.yourHorse'), value: where, note: mood }] : []),
+      ...(hasHorse(player)
+        ? [{ label: t('ride.yourHorse'), value: this.#reach.horsePlace, note: mood }]
+        : []),
       ...(hasWagon(player) ? [{ label: t('gear.wagon'), note: state }] : []),
     ];
   }

@@ -51,3 +51,15 @@ it.each<[string, (horse: Horse) => void, boolean]>([
   );
   expect(reach.reachesWagon()).toBe(isReached);
 });
+
+it('a horse in a stable is listed with the town', () => {
+  const record = freshTransport();
+  stable(record, 5, 5, false);
+  const town = { storedName: 'Millford', mapTableData: { mapId: 1 } };
+  const reach = new TeamReach(
+    testWorld({ player: { items: [makeByName('Horse')] }, data: { maps: { placeOn: () => town } } }),
+    { record, transport: 'Foot', wishes: { persistence: true } } as unknown as TeamHost,
+    {} as Team,
+  );
+  expect(reach.horsePlace).toBe('It stands in a stable in Millford');
+});

@@ -112,6 +112,12 @@ export class TeamReach {
     return place ? t('ride.inStableOf', { place }) : t('ride.inStable');
   }
 
+  /** Where the horse is, for the character sheet. */
+  get horsePlace(): string {
+    const where = this.whereabouts();
+    return where === 'stabled' ? this.stableName : t(`ride.where.${where}`);
+  }
+
   // --- Marks on compass and map
 
   #waiting(): readonly Waiting[] {
