@@ -6,7 +6,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
-import { ISLANDS, nameOfPlace } from '../../land/places/placeNames';
+import { ISLANDS } from '../../land/places/placeNames';
 import { growUp, readyToLeave, traitOf } from '../../life/family/children';
 import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
@@ -30,7 +30,7 @@ import type { TalkTopic } from '../../ui/talk/useTalk';
 import { inheritedScenes } from '../fights/foeMemory';
 import { beforeTown } from '../landings';
 import type { Holdings } from '../towns/holdings';
-import { type Household, oldHomeOf, residentOf } from '../towns/household';
+import { type Household, homeTown, oldHomeOf, residentOf } from '../towns/household';
 import { inheritedTownspeople } from '../towns/livingTowns';
 import type { Uses } from '../uses';
 import { summaryOf } from '../worldSaves';
@@ -143,8 +143,7 @@ export class FamilyLife {
     child.home = { town: home.town, door: place.home };
     child.work = { town: home.town, building: place.work };
     for (const resident of residentOf(child, home.town)) living.join(home.town, resident);
-    const { x, y } = data.maps.pixelOf(home.town);
-    hudText(t('family.settled', { name: child.given, place: nameOfPlace(data.maps.placeOn(x, y)) }));
+    hudText(t('family.settled', { name: child.given, place: homeTown(data, home) }));
   }
 
   // --- Moving in and parting
@@ -267,13 +266,6 @@ export class FamilyLife {
     };
   }
 
-  #homeTown({ home }: FamilyMember): string {
-    if (!home) return '';
-    const { maps } = this.world.data;
-    const { x, y } = maps.pixelOf(home.town);
-    return nameOfPlace(maps.placeOn(x, y));
-  }
-
   async #ask(heir: FamilyMember): Promise<void> {
     const name = memberName(heir);
     if (saveGame.usesExternalStore || !saveGame.running) {
@@ -340,7 +332,7 @@ export class FamilyLife {
     const slot = slots.freeSlot();
     const summary = {
       ...summaryOf(character),
-      place: (changes['place'] && this.#homeTown(heir)) || world.placeName(),
+      place: (changes['place'] && homeTown(world.data, heir.home)) || world.placeName(),
       minutes: world.clock.ownMinutes,
       played: 0,
     };

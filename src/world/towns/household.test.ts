@@ -29,6 +29,26 @@ test('the player is told once when the day of the wedding has come', () => {
   expect([16, 18, 19].map(toldOn)).toEqual([[], [t('family.wedding.today', { name: 'Ada' })], []]);
 });
 
+test('the character sheet names the towns where the family and the betrothed live', () => {
+  const maps = {
+    pixelOf: (x: number) => ({ x, y: 0 }),
+    placeOn: (mapId: number) => ({
+      storedName: mapId === 7 ? 'Millford' : 'Ashwell',
+      mapTableData: { mapId },
+    }),
+  };
+  const living = { emigrants: [], isDead: () => false };
+  const played = new Emitter<[seconds: number]>();
+  const clock = { ownMinutes: 0 };
+  const world = testWorld({ clock, data: { maps }, living, played, player: testCharacter() });
+  const household = new Household(world);
+  onTestFinished(() => household.end());
+  const son = { id: 'child2', kind: 'child', given: 'Tom', look: 'boy', home: { town: 8, door: 1 } };
+  const bond = { with: '7/3.a', name: 'Ada', stage: 'betrothed', wedding: 17 };
+  household.section.load({ members: [son], bond, others: [] } as unknown as Json, []);
+  expect(household.lines().map(({ value }) => value)).toEqual(['Millford', 'Ashwell']);
+});
+
 test.each([
   { type: BUILDING.GeneralStore, until: 21 },
   { type: BUILDING.Tavern, until: 22 },

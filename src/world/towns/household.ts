@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { RACE_KEYS } from '../../core/codes/races';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
+import { nameOfPlace } from '../../land/places/placeNames';
 import { ageInFamily, anniversary, yearsSince } from '../../life/family/ages';
 import { GROWN_AFTER_DAYS, rollChild } from '../../life/family/children';
 import {
@@ -34,6 +35,7 @@ import { portraitOf } from '../../life/towns/resident';
 import { personKey, type Resident } from '../../life/towns/residents';
 import { TONES } from '../../rules/talk/tones';
 import type { StandingPerson } from '../../scenes/scene';
+import type { WorldData } from '../../scenes/worldData';
 import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -60,7 +62,7 @@ export class Household {
   #day = 0;
   readonly #unsubscribe: () => void;
 
-  constructor(private readonly world: Uses<'clock' | 'living' | 'played' | 'player' | 'talk'>) {
+  constructor(private readonly world: Uses<'clock' | 'data' | 'living' | 'played' | 'player' | 'talk'>) {
     this.#family = { members: [this.#player()], bond: null, others: [] };
     const { talk, living } = world;
     talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
@@ -311,13 +313,16 @@ export class Household {
   lines(): readonly Holding[] {
     const { members } = this.#family;
     const bond = this.#bond;
+    const value = homeTown(this.world.data, oldHomeOf(bond?.with ?? ''));
     return [
-      ...(bond?.stage === 'betrothed' ? [{ label: bond.name, note: t('family.is.promised') }] : []),
-      ...(bond?.stage === 'courting' ? [{ label: t('family.courts', { name: bond.name }) }] : []),
+      ...(bond?.stage === 'betrothed' ? [{ label: bond.name, note: t('family.is.promised'), value }] : []),
+      ...(bond?.stage === 'courting' ? [{ label: t('family.courts', { name: bond.name }), value }] : []),
       ...members.flatMap((member) => {
         const talk = familyTalk(this.#family, member.id, this.today);
         if (!talk) return [];
-        return [{ label: memberName(member), note: this.#noteOn(member, talk.is) }];
+        const note = this.#noteOn(member, talk.is);
+        const home = this.isDead(member.id) ? null : member.home;
+        return [{ label: memberName(member), note, value: homeTown(this.world.data, home) }];
       }),
     ];
   }
@@ -350,6 +355,13 @@ function wordsOf(reply: Reply, name: string): string {
  */
 const KIN = 'kin:';
 const kinId = (id: string): string => KIN + id;
+
+/** Name of the town of a home, or ''. */
+export function homeTown({ maps }: Pick<WorldData, 'maps'>, home: FamilyMember['home']): string {
+  if (!home) return '';
+  const { x, y } = maps.pixelOf(home.town);
+  return nameOfPlace(maps.placeOn(x, y));
+}
 
 /** The home where somebody lived before, taken from their id, which contains town and door. */
 export function oldHomeOf(key: string): FamilyMember['home'] {
