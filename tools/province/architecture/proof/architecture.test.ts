@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
-import { LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
+import { BLOCK_NATURE_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { spanUnder } from '../../../../src/physics/navmesh/spans';
@@ -251,6 +251,18 @@ describe('outdoors', () => {
       expect(doors.filter((door) => !walk.reaches(door, 1.1))).toEqual([]);
     },
   );
+
+  test('nobody stands in a tree', () => {
+    const crowded = blocks.flatMap(({ name, scenery: { flats } }) => {
+      const trees = flats.filter(({ archive, record }) => archive === BLOCK_NATURE_ARCHIVE && record >= 24);
+      return flats.flatMap(({ person, position: [x, , z] }) =>
+        person && trees.some((tree) => Math.hypot(tree.position[0] - x, tree.position[2] - z) < 3)
+          ? [[name, x, z]]
+          : [],
+      );
+    });
+    expect(crowded).toEqual([]);
+  });
 
   test('stairs lead up to the city wall, and a plank to a ship', () => {
     expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);

@@ -47,9 +47,10 @@ function quarter(
   }
 }
 
-function outside(block: BlockBuilder): void {
+/** Plants before the wall. `east` is where the trees east of the road begin. */
+function outside(block: BlockBuilder, east: number): void {
   block.grow('tree', 7, [2, 42], [1, 17]);
-  block.grow('tree', 6, [60, 100], [1, 17]);
+  block.grow('tree', 6, [east, 100], [1, 17]);
   block.grow('bush', 10, [2, 44], [1, 21]);
   block.grow('grass', 16, [58, 100], [1, 21]);
   block.grow('rock', 3, [2, 44], [1, 20]);
@@ -63,7 +64,7 @@ function wallBlock(land: Land, turns: Turns): TownBlock {
   block.pave(GROUND.Cobbles, [0, 15], [15, 15]);
   const wall = { from: -MIDDLE, to: MIDDLE, bastions: [-25.6, 25.6], stairs: 4 };
   rampart(block, 'side', wall, MIDDLE, WALL_LINE, 0);
-  outside(block);
+  outside(block, 60);
   quarter(block, {
     west: ['timberHouse', 'townHouse', 'narrowHouse', 'brickHouse'],
     east: ['narrowHouse', 'alehouse', 'timberHouse'],
@@ -81,7 +82,8 @@ function gateBlock(land: Land, turns: Turns): TownBlock {
   block.pave(GROUND.Cobbles, [0, 15], [15, 15]);
   const wall = { from: -MIDDLE, to: MIDDLE, bastions: [-28, 28], gate: 0, stairs: 12 };
   rampart(block, 'gate', wall, MIDDLE, WALL_LINE, 0);
-  outside(block);
+  // Beside the road stands a carriage.
+  outside(block, 76);
   quarter(block, {
     west: ['tavern', 'generalStore', 'townHouse'],
     east: ['weaponSmith', 'armorer', 'timberHouse'],
