@@ -15,8 +15,9 @@ export interface Config {
   installAttempt?: unknown;
   lastPlayed?: unknown;
   launcherSeen?: unknown;
-  /** The last position of the game window. */
+  /** The last positions of the windows. */
   gameWindow?: unknown;
+  launcherWindow?: unknown;
   [unknown: string]: unknown;
 }
 

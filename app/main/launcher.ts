@@ -29,6 +29,7 @@ import { createGameWindow, noGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
 import { buildMenu } from './menu';
+import { readPlace } from './place';
 import type { Preparation } from './preparation';
 import { askFolder, type FolderAnswer, folderAnswer, type RefusedFolder, refuseFolder } from './probes';
 import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
@@ -128,6 +129,7 @@ export class Launcher implements OpenLauncher {
       width: 960,
       height: 600,
       background: '#0a0c11',
+      place: readPlace(shell.config.load().launcherWindow),
       bridge: bridgeOf(shell, 'launcher'),
       navigationRule: () => 'stop',
       events: {
@@ -136,6 +138,7 @@ export class Launcher implements OpenLauncher {
           // Returns to the launcher from pages that the navigation rules cannot block, such as a blank one.
           if (!address.startsWith(LAUNCHER_ORIGIN)) void this.window?.load(LAUNCHER_URL).catch(() => {});
         },
+        placed: (place) => shell.config.change({ launcherWindow: place }),
         closed: () => this.closed(),
       },
     });

@@ -288,6 +288,14 @@ test('the launcher shows the notes that came with this copy before those loaded 
   expect(view().news.items.map(({ version }) => version)).toEqual(['0.3.0', '0.2.0', '0.1.0']);
 });
 
+test('the launcher opens where it was at the last start', async () => {
+  const place = { left: 203, top: 84, width: 960, height: 600, state: 'normal' } as const;
+  const first = await start(new FakeRuntime());
+  first.launcher?.options.events.placed?.(place);
+  const second = await start(new FakeRuntime());
+  expect(second.launcher?.options.place).toEqual(place);
+});
+
 test('a launcher button opens only known addresses', async () => {
   const runtime = new FakeRuntime();
   const { act } = await start(runtime);

@@ -66,6 +66,7 @@ function switchesOf({ width, height, place }: WindowOptions, program: string): s
   return [
     `--window-size=${place.width},${place.height}`,
     `--window-position=${place.left},${place.top}`,
+    ...(place.state === 'maximized' ? ['--start-maximized'] : []),
     ...(place.state === 'fullscreen' && !/edge/i.test(path.basename(program)) ? ['--kiosk'] : []),
   ];
 }
@@ -245,7 +246,10 @@ export class AppWindow implements ShellWindow {
       if (failed !== null) events.failed?.('load');
     });
     page.on('Page.lifecycleEvent', ({ frameId, name }) => {
-      if (frameId === this.targetId && name === 'firstPaint' && navigation.painted()) events.firstPaint?.();
+      if (frameId !== this.targetId || name !== 'firstPaint' || !navigation.painted()) return;
+      events.firstPaint?.();
+      // Also for a window that is never moved: the next start then opens it in its place at once.
+      void this.reportPlace();
     });
     page.on('Page.loadEventFired', () => {
       if (!navigation.loaded()) return;
