@@ -2,12 +2,18 @@
 
 import { expect, test } from 'vitest';
 import { recordOf, textOf } from '../src/core/loose';
+import { pick, seededRandom } from '../src/core/random';
+import { biogFor } from '../src/rules/character/biography';
+import { CLASSES } from '../src/rules/character/classes';
+import { createCharacter } from '../src/rules/character/createCharacter';
+import { RACES } from '../src/rules/character/races';
+import { writeCharacter } from '../src/rules/character/savedCharacter';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName, makeGold } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { worthOf } from '../src/rules/online/worth';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
-import { afterSave, ownedInSave } from './accounts/goods';
+import { afterSave, kindsIn, newCredit, ownedInSave } from './accounts/goods';
 import { join, trust } from './testing/realm';
 
 const item = (name: string, more: Partial<ItemRecord> = {}): ItemRecord =>
@@ -33,7 +39,9 @@ test('a new guest can neither spend a fortune nor sell what no smith can make', 
   const save = saveOf('Ann', 250_000, [forged, cheap, item('Dagger')]);
   await ask(ann.service, 'save', { id: ann.character, save, seq: 0 });
   const order = { ...PLAIN, region: 'r1', item: cheap, map: 5, count: 1 };
-  expect(await askAsPlayer(ann, 'order', { ...order, price: 501 })).toMatchObject({ code: 'realmGold' });
+  expect(await askAsPlayer(ann, 'order', { ...order, price: newCredit() + 1 })).toMatchObject({
+    code: 'realmGold',
+  });
   expect(await sells(ann, cheap)).toBe('badHeld');
   await trust(ann, 600_000);
   const poorer = saveOf('Ann', 0, [forged, cheap, item('Dagger')]);
@@ -44,6 +52,25 @@ test('a new guest can neither spend a fortune nor sell what no smith can make', 
     'badHeld',
   ]);
 });
+
+test.each(CLASSES.map((career) => [career.name, career] as const))(
+  'a new %s may give away everything that they start with',
+  (name, career) => {
+    for (let seed = 0; seed < 40; seed++) {
+      const random = seededRandom(seed);
+      const biography = biogFor(career.index).questions.flatMap(({ answers }, question) =>
+        pick(random, answers).effects.map((effect) => ({ effect, question })),
+      );
+      const [race] = RACES;
+      const choices = { name, gender: 'male', race: race!, career, face: 0, biography } as const;
+      const entity = createCharacter({ ...choices, attributes: career.attributes }, random);
+      const save = { sections: { character: writeCharacter(entity) } };
+      const nothing = { gold: 0, silver: 0, goods: [], bound: null, credit: newCredit() };
+      const { gold, goods } = ownedInSave(save);
+      expect(afterSave(nothing, save, [], 0)).toMatchObject({ gold, goods: kindsIn(goods) });
+    }
+  },
+);
 
 test('a copied character cannot trade what the first one owns, but can trade what it earns', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];

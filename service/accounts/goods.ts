@@ -14,7 +14,7 @@ import type { Deal } from '../../src/rules/online/trade';
 import { worthOf } from '../../src/rules/online/worth';
 
 /** Credit in gold. A new character's covers what it starts with, which any player may give away. */
-const [FIRST_CREDIT, MAX_CREDIT] = [500, 250_000];
+const [FIRST_CREDIT, MAX_CREDIT] = [1200, 250_000];
 /** Anybody can become a guest, any number of times. */
 const CREDIT_PER_MINUTE = { guest: 500, member: 5000 } as const;
 
