@@ -104,7 +104,8 @@ const placed = (group: StagedGroup, what: string, { position, yaw }: Spot, place
 });
 
 /** Metres from a bed's head end: to its middle, and to the floor at its foot. Then the height of its mattress. */
-const [BED_MIDDLE, BED_FOOT, BED_HEIGHT] = [1.1, 2.5, 0.42];
+export const BED_MIDDLE_M = 1.1;
+const [BED_FOOT, BED_HEIGHT] = [2.5, 0.42];
 
 /** Places in all beds, of the house and of its owner. */
 function bedsOf(group: StagedGroup, own: readonly OwnBed[]): Seat[] {
@@ -128,7 +129,7 @@ function bedsOf(group: StagedGroup, own: readonly OwnBed[]): Seat[] {
           locate: () => group.toScene(bed.position, place),
           bedside: () => at(BED_FOOT, 0),
         },
-        locate: () => at(BED_MIDDLE, BED_HEIGHT),
+        locate: () => at(BED_MIDDLE_M, BED_HEIGHT),
       };
     }),
   );

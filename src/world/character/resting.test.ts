@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
+import { FURNISHINGS } from '../../rules/property/furnishings';
 import { testCharacter } from '../../rules/testCharacter';
+import type { Scene } from '../../scenes/scene';
+import type { Thing } from '../../scenes/things';
 import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
 import type { Company } from '../company/company';
 import type { Arena } from '../fights/arena/arena';
@@ -50,4 +53,23 @@ it.each([
   host!.begin(kind, 8);
   expect(dismount).toHaveBeenCalledTimes(times);
   expect(life.needs.inTent).toBe(times > 0);
+});
+
+it('players can aim at the middle of a bed, not only at the floor beside it', () => {
+  const entered = new Emitter<[scene: Scene]>();
+  const world = testWorld({ controller: { entered } });
+  const others = [{}, {}, {}, {}, {}] as unknown as [Fights, PlayerLife, TownLedger, Company, Arena];
+  new Resting(world, ...others);
+  const modelId = FURNISHINGS.find(({ type }) => type === 'beds')!.model!;
+  // The bed's head is at the wall, and the part is turned to the east.
+  const bed = { modelId, position: [4, 0, 2], yaw: 0 };
+  const marker = {
+    what: { kind: 'rest', position: [4.9, 0, 3.2] },
+    position: [103.2, 0, -4.9],
+    from: { part: { models: [bed] }, place: { position: [100, 0, 0], yaw: Math.PI / 2 } },
+  };
+  const things: Thing[] = [];
+  const stage = { things: { add: (thing: Thing) => things.push(thing) } };
+  entered.emit({ mode: 'interior', markers: () => [marker], stage } as unknown as Scene);
+  expect(things[0]!.position.map((at) => Math.round(at * 10) / 10)).toEqual([103.1, 0, -4]);
 });

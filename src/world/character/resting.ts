@@ -1,14 +1,17 @@
 /** Sleeping, waiting and meditating: where it is allowed, what each hour does, and what interrupts it. */
 
+import type { Marker } from '../../assets/records';
 import { hourText } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
-import type { MutableVec3 } from '../../core/units';
+import { flatDistance } from '../../core/maths/points';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import { GUILDS, mayUse } from '../../rules/guilds/guilds';
 import { templateNamed } from '../../rules/items/templates';
 import { currentMaxHealth, isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { isThirsty } from '../../rules/magic/vampirism';
+import { furnishingOfModel } from '../../rules/property/furnishings';
 import { hoursToSleepOff } from '../../rules/survival/needs';
 import {
   hoursUntilRested,
@@ -22,7 +25,10 @@ import {
 } from '../../rules/survival/recovery';
 import { RestSession, restGate, restPreview } from '../../rules/survival/rest';
 import { switches } from '../../rules/switches';
+import { BED_MIDDLE_M } from '../../scenes/interior/roomLife';
+import { placedPoint, turned } from '../../scenes/placing';
 import type { BuildingSite, Scene } from '../../scenes/scene';
+import type { Found } from '../../scenes/stagedGroup';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { type RestHost, showRestWindow } from '../../ui/character/restWindow';
@@ -45,9 +51,23 @@ const TENT = templateNamed('Tent').index;
 const WAKE_HOUR = 7;
 /** Metres within which the compass no longer marks the bed. */
 const BED_MARK_FROM_M = 2.5;
+/** Greatest distance in metres from a rest marker to the middle of its bed. */
+const BESIDE_M = 1.6;
 const NONE: readonly CompassMark[] = [];
 /** The closing line of a rest that nothing interrupted. */
 const DONE = { rest: 'done', loiter: 'waited', meditate: 'still' } as const;
+
+/** The middle of the bed beside a rest marker, at which players aim. Without a bed, the marker's own position. */
+function bedBeside({ what, position, from }: Found<Marker>): MutableVec3 {
+  const away = (at: Vec3) => flatDistance(at, what.position) + Math.abs(at[1] - what.position[1]);
+  const [middle] = from.part.models
+    .filter(({ modelId }) => furnishingOfModel(modelId)?.type === 'beds')
+    .map((bed) => placedPoint([0, 0, BED_MIDDLE_M], bed))
+    .sort((a, b) => away(a) - away(b));
+  if (!middle || away(middle) > BESIDE_M) return [...position];
+  const [x, , z] = turned([middle[0] - what.position[0], 0, middle[2] - what.position[2]], from.place.yaw);
+  return [position[0] + x, position[1], position[2] + z];
+}
 
 export class Resting {
   readonly #camp: Camp;
@@ -79,12 +99,12 @@ export class Resting {
   #addBeds(scene: Scene): void {
     this.#beds = [];
     if (scene.mode === 'exterior' || !switches.sleepsInBeds) return;
-    for (const { what, position } of scene.markers()) {
-      if (what.kind !== 'rest') continue;
+    for (const marker of scene.markers()) {
+      if (marker.what.kind !== 'rest') continue;
       const bed: Thing = {
         kind: 'bed',
-        position: [...position] as MutableVec3,
-        radius: 0.8,
+        position: bedBeside(marker),
+        radius: 1,
         height: 1,
         solid: null,
         reach: USE_REACH,
