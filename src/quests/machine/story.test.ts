@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { nextStep } from '../journal/nextStep';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
-import { questorGreeting, questRumour } from '../talk/topics';
+import { questorGreeting, questRumour, questTopics } from '../talk/topics';
 import { questSection } from './questSaves';
 import { insideOf } from './testGame';
 import { PEOPLE, start } from './testQuest';
@@ -136,12 +136,17 @@ _paid_ task:
   expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe(rumour);
 });
 
-it('people speak of the end of a quest that has paid, even if it still runs', () => {
+it('people speak only of the end of a quest that has paid, even if it still runs', () => {
   const { engine, kill } = start(
     'place foe _beast_ at _house_\n\n_dead_ task:\nkilled 1 _beast_\ngive pc nothing\n',
+    { people: `${PEOPLE}Person _hunter_ group Resident1 anyInfo 1020 rumors 1021\n` },
   );
+  const topics = () => questTopics(engine).map(({ symbol }) => symbol);
+  const rumours = () =>
+    new Set(Array.from({ length: 20 }, () => questRumour(engine, 'Vidadadi')?.lines[0]?.text));
+  expect([topics(), rumours()]).toEqual([['_hunter'], new Set(['1005', '1021'])]);
   kill();
-  expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('1007');
+  expect([topics(), rumours()]).toEqual([[], new Set(['1007'])]);
 });
 
 it.each([

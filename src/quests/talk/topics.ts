@@ -21,10 +21,15 @@ export interface QuestTopic {
 const isSpokenOf = (quest: Quest, symbol: string): boolean =>
   !isGone(quest, symbol) && !quest.getPerson(symbol)?.companion;
 
+/** It has paid, and goes on only until a last clock has run out: people speak of it as if it had ended. */
+const isSettled = (quest: Quest): boolean => quest.won && nextStep(quest) === null;
+const openQuests = (engine: QuestEngine): readonly Quest[] =>
+  [...engine.quests.values()].filter((quest) => !isSettled(quest));
+
 /** Items, people and places that the player can ask about. Hidden ones must have been mentioned first. */
 export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   const topics: QuestTopic[] = [];
-  for (const quest of engine.quests.values()) {
+  for (const quest of openQuests(engine)) {
     for (const { symbol, anyInfo } of quest.definition.resources) {
       const resource = quest.resources.get(symbol);
       if (!quest.hasText(anyInfo) || (quest.linked.has(symbol) && !quest.known.has(symbol))) continue;
@@ -42,17 +47,13 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   return topics;
 }
 
-/** It has paid, and goes on only until a last clock has run out. */
-const isSettled = (quest: Quest): boolean => quest.won && nextStep(quest) === null;
-
 /**
  * People and places that quests have mentioned, for asking the way. Those with texts of their own are topics instead.
  */
 export function mentionedSites(
   engine: QuestEngine,
 ): readonly { readonly name: string; readonly site: QuestSite }[] {
-  const open = [...engine.quests.values()].filter((quest) => !isSettled(quest));
-  return open.flatMap((quest) =>
+  return openQuests(engine).flatMap((quest) =>
     quest.definition.resources.flatMap(({ symbol, anyInfo }) => {
       const resource = quest.resources.get(symbol);
       if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];
@@ -84,10 +85,11 @@ const [RUMOURS_DURING, RUMOURS_AFTER] = [1005, 1007];
  * for it.
  */
 function rumourMessages(quest: Quest): readonly number[] {
-  const told = isSettled(quest) || onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
+  const isOver = isSettled(quest);
+  const told = isOver || onlyReportIsLeft(quest) ? RUMOURS_AFTER : RUMOURS_DURING;
   const news = quest.rumours.size > 0 ? quest.rumours : [told];
   const own = quest.definition.resources.flatMap(({ symbol, rumors }) =>
-    isSpokenOf(quest, symbol) ? rumors : [],
+    !isOver && isSpokenOf(quest, symbol) ? rumors : [],
   );
   return [...news, ...own].filter((message) => quest.hasText(message));
 }
