@@ -116,7 +116,8 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
     hull: (b) => {
       drawHull(b, LARGE_BOAT, 'boards');
       drawSwivels(b, LARGE_BOAT);
-      for (const z of [-1.9, 2.6]) drawThwart(b, 1.2, 0.8, z);
+      drawThwart(b, 1.2, 0.8, -1.9);
+      drawThwart(b, 0.98, 0.8, 2.6);
       drawColumn(b, 'woodLight', [0, 0.9], 0.42, 7.6, 0.1, { topRadius: 0.05, sides: 6 });
       for (const side of [-1.42, 1.42]) {
         for (const z of [0.3, 0.9]) rope(b, [side, 0.95, z], [0, 7.1, 0.9]);
