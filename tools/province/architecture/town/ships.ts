@@ -322,7 +322,7 @@ export function drawShipHull(
     hidden: ['bottom', 'top'],
   });
   drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2], { hidden: [] });
-  for (const x of [-1.7, 1.1]) {
+  for (const x of [-1.35, 0.65]) {
     b.picture('windowLeaded', [
       [x + 0.7, deck + 0.9, front + 0.03],
       [x, deck + 0.9, front + 0.03],
