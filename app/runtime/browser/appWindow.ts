@@ -1,7 +1,6 @@
 /** A window of the shell: a browser process in app mode, controlled over its pipe. */
 
 import { rm } from 'node:fs/promises';
-import path from 'node:path';
 import type { ShellWindow, WindowOptions } from '../runtime';
 import { BrowserError, OLDEST_BROWSER, START_PROBLEMS } from '../startError';
 import { BrowserProcess } from './browserProcess';
@@ -9,7 +8,7 @@ import type { Session } from './devtools';
 import { Navigation } from './navigation';
 import { Overlay, type OverlayStart } from './overlay';
 import { BINDING, CLOSE, HEAR, UNLOAD_PREFIX } from './pagePort';
-import { Placement } from './placement';
+import { Placement, placeSwitches } from './placement';
 import { unlockProfile } from './profile';
 import type { TargetInfo } from './protocol';
 import { hostOf, type LoopbackServer, SECRET_COOKIE } from './server';
@@ -57,20 +56,6 @@ const PAGE_SAVE_MS = 1000;
 /** A page that neither unloads nor objects within this time is considered frozen. */
 const FROZEN_PAGE_MS = 8000;
 
-/**
- * Opens the window where the player left it. In its kiosk mode a browser does not explain how to leave full screen, which
- * it otherwise does over each window that the game opens. Edge stores no data in that mode.
- */
-function switchesOf({ width, height, place }: WindowOptions, program: string): string[] {
-  if (!place) return [`--window-size=${width},${height}`];
-  return [
-    `--window-size=${place.width},${place.height}`,
-    `--window-position=${place.left},${place.top}`,
-    ...(place.state === 'maximized' ? ['--start-maximized'] : []),
-    ...(place.state === 'fullscreen' && !/edge/i.test(path.basename(program)) ? ['--kiosk'] : []),
-  ];
-}
-
 export function toBrowser(address: string): string {
   return address.replace(/^corvel:\/\/([a-z]+)/, 'http://$1.localhost');
 }
@@ -116,7 +101,7 @@ export class AppWindow implements ShellWindow {
       switches: [
         ...start.switches,
         `--host-resolver-rules=MAP ${host} 127.0.0.1:${start.port}`,
-        ...switchesOf(options, start.program),
+        ...placeSwitches(options, start.program),
         `--app=${dark}`,
       ],
     });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WindowPlace } from '../runtime';
 import type { Session } from './devtools';
-import { Placement } from './placement';
+import { Placement, placeSwitches } from './placement';
 import type { WindowBounds } from './protocol';
 
 const FRAME = { width: 16, height: 39 };
@@ -43,4 +43,16 @@ test.each([
   ],
 ] as const)('on %s all of the window is in sight', async (_, screen, saved, expected) => {
   expect(await placed(screen, saved)).toEqual(expected);
+});
+
+test.each([
+  ['chromium', 'linux', 'fullscreen', true],
+  ['chromium', 'linux', 'normal', false],
+  // It would store no saves.
+  ['microsoft-edge', 'linux', 'fullscreen', false],
+  // Players could not leave the game.
+  ['Google Chrome', 'darwin', 'fullscreen', false],
+] as const)('%s on %s, %s: kiosk mode is %s', (program, platform, state, isKiosk) => {
+  const options = { width: 1280, height: 800, place: { ...large, state } };
+  expect(placeSwitches(options, `/bin/${program}`, platform).includes('--kiosk')).toBe(isKiosk);
 });

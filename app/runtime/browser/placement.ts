@@ -1,6 +1,7 @@
 /** Restores a window's position, and reports when the player has moved it. */
 
-import type { WindowPlace } from '../runtime';
+import path from 'node:path';
+import type { WindowOptions, WindowPlace } from '../runtime';
 import type { Session } from './devtools';
 
 type Size = Pick<WindowPlace, 'width' | 'height'>;
@@ -12,6 +13,26 @@ const MIN_VISIBLE_PX = 80;
 /** On some systems a window's size includes an invisible border, on others not even the title bar. */
 const BORDER_PX = 10;
 const TITLE_BAR_PX = 40;
+
+/**
+ * Opens the window where the player left it. In kiosk mode a browser does not explain how to leave full screen, which it
+ * otherwise does over each window that the game opens. But Edge stores no data in that mode, and on a Mac players could not
+ * switch to other programs.
+ */
+export function placeSwitches(
+  { width, height, place }: Pick<WindowOptions, 'width' | 'height' | 'place'>,
+  program: string,
+  platform: string = process.platform,
+): string[] {
+  if (!place) return [`--window-size=${width},${height}`];
+  const mayBeKiosk = platform !== 'darwin' && !/edge/i.test(path.basename(program));
+  return [
+    `--window-size=${place.width},${place.height}`,
+    `--window-position=${place.left},${place.top}`,
+    ...(place.state === 'maximized' ? ['--start-maximized'] : []),
+    ...(place.state === 'fullscreen' && mayBeKiosk ? ['--kiosk'] : []),
+  ];
+}
 
 export class Placement {
   private readonly page: Session;
