@@ -11,6 +11,7 @@ import { writeCharacter } from '../src/rules/character/savedCharacter';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName, makeGold } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
+import { waresOf } from '../src/rules/online/wanted';
 import { worthOf } from '../src/rules/online/worth';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
 import { afterSave, kindsIn, newCredit, ownedInSave } from './accounts/goods';
@@ -119,6 +120,14 @@ test('things on a boat, in furniture, on the ground and in the keeping of the ar
   };
   const { gold, goods } = ownedInSave({ sections });
   expect([gold, new Set(goods)]).toEqual([70, new Set([chest, shown, held, taken, dropped, stored])]);
+});
+
+test('every artifact can be given away by a player who has played for long', () => {
+  const before = { gold: 0, silver: 0, goods: [], bound: null, credit: Number.MAX_SAFE_INTEGER };
+  const kept = waresOf('Artifacts').filter(
+    (artifact) => afterSave(before, saveOf('Ann', 0, [artifact]), [], 0).goods.length === 0,
+  );
+  expect(kept.map(({ name }) => name)).toEqual([]);
 });
 
 test('of two new things that the credit covers singly, one is believed', () => {

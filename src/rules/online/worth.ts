@@ -41,9 +41,11 @@ function canBeMade(item: ItemRecord, powers: readonly Enchantment[]): boolean {
 export function worthOf(item: ItemRecord): number {
   const powers = [...(item.enchantments ?? []), ...(item.customEnchantments ?? [])];
   const artifact = artifactOf(item);
-  const plain = (templateOf(item.templateIndex)?.value ?? 0) * (materialOf(item)?.price ?? 1);
+  const base = templateOf(item.templateIndex)?.value ?? 0;
+  // The value of an artifact already includes its material.
   if (artifact)
-    return alike(powers, artifact.powers) ? Math.max(1, item.value, plain) : Number.POSITIVE_INFINITY;
+    return alike(powers, artifact.powers) ? Math.max(1, item.value, base) : Number.POSITIVE_INFINITY;
+  const plain = base * (materialOf(item)?.price ?? 1);
   const found = isFound(powers);
   if (!powers.every(isForSale) || (!found && !canBeMade(item, powers))) return Number.POSITIVE_INFINITY;
   const points = powers.reduce((sum, power) => sum + Math.max(0, powerPoints(power)), 0);
