@@ -20,7 +20,7 @@ const BROWSER_KEYS = new Set([
   ...['W', 'N', 'T', 'P', 'S', 'O', 'F', 'G', 'H', 'J', 'D', 'U', 'L', 'E', 'K'].map(
     (key) => `CmdOrCtrl+${key}`,
   ),
-  ...['W', 'N', 'T', 'R', 'B', 'O', 'Q', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
+  ...['W', 'N', 'T', 'R', 'B', 'O', 'Q', 'P', 'I', 'J', 'C', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
   // Ctrl+0 is not blocked: it resets the page's zoom.
   ...['Equal', 'Minus', 'NumpadAdd', 'NumpadSubtract', 'F4', 'F5', 'Tab'].map((key) => `CmdOrCtrl+${key}`),
   ...['ArrowLeft', 'ArrowRight', 'Home', 'D', 'F', 'E'].map((key) => `Alt+${key}`),
