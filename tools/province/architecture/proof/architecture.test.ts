@@ -264,6 +264,23 @@ describe('outdoors', () => {
     expect(crowded).toEqual([]);
   });
 
+  test('nothing grows in a fountain', () => {
+    const palace = blocks.find(({ name }) => name === 'PALACE01.RMB')!;
+    const fountain = palace.scenery.models.find(({ position: [x, , z] }) => x === 16 && z === 74)!;
+    const drowned = blocks.flatMap(({ name, scenery: { models, flats } }) =>
+      models
+        .filter(({ modelId }) => modelId === fountain.modelId)
+        .flatMap(({ position: [x, , z] }) =>
+          flats.filter(
+            ({ archive, position: at }) =>
+              archive === BLOCK_NATURE_ARCHIVE && Math.hypot(at[0] - x, at[2] - z) < 3.4,
+          ),
+        )
+        .map(({ record }) => `${name}: ${record}`),
+    );
+    expect(drowned).toEqual([]);
+  });
+
   test('stairs lead up to the city wall, and a plank to a ship', () => {
     expect(stroll(blocks.find(({ name }) => name === 'WALLS00.RMB')!).reaches([40, 6, 28])).toBe(true);
     expect(stroll(blocks.find(({ name }) => name === 'HARBO000.RMB')!).reaches([36, 0.3, 20])).toBe(true);

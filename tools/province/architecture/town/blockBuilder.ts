@@ -16,6 +16,8 @@ const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
 const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
+/** Metres from the middle of a fountain within which nothing grows. */
+const FOUNTAIN = 3.6;
 /** Area in front of a dungeon's door where nothing grows, in metres. */
 const DOORSTEP = { ahead: 14, aside: 2.5 } as const;
 
@@ -37,6 +39,7 @@ export class BlockBuilder {
   readonly #posts = new Set<string>();
   /** Thresholds of dungeon entrances, and their directions. */
   readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
+  readonly #fountains: Vec3[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly #namesake: string;
   readonly name: string;
@@ -141,6 +144,7 @@ export class BlockBuilder {
 
   /** Places a piece of scenery on the ground. */
   piece(name: Scenery, x: number, z: number, yaw = 0): void {
+    if (name === 'fountain') this.#fountains.push(this.#turned([x, 0, z], yaw).position);
     this.at([x, 0, z], yaw, (stage) => {
       stage.model(stage.store.named(`scenery ${name}`, SCENERY[name]), [0, 0, 0]);
       if (name === 'bench') for (const place of [-0.45, 0.45]) stage.marker('seat', [place, 0, 0], 0, 50);
@@ -225,11 +229,17 @@ export class BlockBuilder {
         Math.floor(Math.floor(i / MAP_CELLS) / 4) * TILES_PER_BLOCK + Math.floor((i % MAP_CELLS) / 4);
       if (this.#map[i] === 0 && WAYS.includes(this.#ground[tile]!)) this.#map[i] = WAY;
     }
+    const { part } = this.scenery;
+    const isInFountain = ([x, , z]: Vec3) =>
+      this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
+    const flats = part.flats.filter(
+      ({ archive, position }) => archive !== BLOCK_NATURE_ARCHIVE || !isInFountain(position),
+    );
     return {
       name: this.name,
       fldHeader: { groundData: this.#ground, autoMapData: this.#map },
       buildings: this.#buildings,
-      scenery: this.scenery.part,
+      scenery: { ...part, flats },
     };
   }
 
