@@ -32,6 +32,8 @@ export function blockName(manner: Land['manner'], name: string): string {
 /** Quarter turns, clockwise. */
 export type Turns = 0 | 1 | 2 | 3;
 
+const isBetween = ([from, to]: readonly number[], at: number): boolean => from! < at && at < to!;
+
 export class BlockBuilder {
   readonly #ground = new Uint8Array(TILES_PER_BLOCK ** 2);
   readonly #map = new Uint8Array(MAP_CELLS ** 2);
@@ -230,10 +232,12 @@ export class BlockBuilder {
       if (this.#map[i] === 0 && WAYS.includes(this.#ground[tile]!)) this.#map[i] = WAY;
     }
     const { part } = this.scenery;
-    const isInFountain = ([x, , z]: Vec3) =>
-      this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
+    // Plants are spread before it is known what else stands there.
+    const isTaken = ([x, , z]: Vec3) =>
+      this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN) ||
+      this.#lots.some(({ area: [across, along] }) => isBetween(across!, x) && isBetween(along!, z));
     const flats = part.flats.filter(
-      ({ archive, position }) => archive !== BLOCK_NATURE_ARCHIVE || !isInFountain(position),
+      ({ archive, position }) => archive !== BLOCK_NATURE_ARCHIVE || !isTaken(position),
     );
     return {
       name: this.name,
