@@ -264,6 +264,16 @@ describe('outdoors', () => {
     expect(crowded).toEqual([]);
   });
 
+  test('the lamps of a street end before the palace', () => {
+    const { scenery } = blocks.find(({ name }) => name === 'PALACE01.RMB')!;
+    const lamps = scenery.flats.filter(
+      ({ archive, record }) => archive === LIGHTS_ARCHIVE && record === LIGHTS.indexOf('streetLamp'),
+    );
+    const inside = lamps.filter(({ position: [x, , z] }) => Math.abs(x - 51.2) < 8 && z > 69 && z < 90);
+    expect(lamps.length).toBeGreaterThan(0);
+    expect(inside).toEqual([]);
+  });
+
   test('nothing grows in a fountain', () => {
     const palace = blocks.find(({ name }) => name === 'PALACE01.RMB')!;
     const fountain = palace.scenery.models.find(({ position: [x, , z] }) => x === 16 && z === 74)!;

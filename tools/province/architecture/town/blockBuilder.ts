@@ -118,6 +118,10 @@ export class BlockBuilder {
     this.#lots.push({ name, area: lot });
   }
 
+  #isInHouse([x, , z]: Vec3): boolean {
+    return this.#lots.some(({ area: [across, along] }) => isBetween(across!, x) && isBetween(along!, z));
+  }
+
   /**
    * Places houses side by side along a street, from west to east or from south to north. `front` is the line of their
    * doors, which face `facing`. The remaining space is divided into gaps between them.
@@ -168,7 +172,9 @@ export class BlockBuilder {
     this.at([x, y, z], 0, (stage) => stage.flat(kind, name, [0, 0, 0]));
   }
 
+  /** Streets may end at a house that stands across them: their lamps do, too. */
   lamp(x: number, z: number): void {
+    if (this.#isInHouse(this.#turned([x, 0, z], 0).position)) return;
     this.at([x, 0, z], 0, (stage) => stage.lamp('streetLamp', [0, 0, 0]));
   }
 
@@ -234,8 +240,7 @@ export class BlockBuilder {
     const { part } = this.scenery;
     // Plants are spread before it is known what else stands there.
     const isTaken = ([x, , z]: Vec3) =>
-      this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN) ||
-      this.#lots.some(({ area: [across, along] }) => isBetween(across!, x) && isBetween(along!, z));
+      this.#isInHouse([x, 0, z]) || this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
     const flats = part.flats.filter(
       ({ archive, position }) => archive !== BLOCK_NATURE_ARCHIVE || !isTaken(position),
     );
