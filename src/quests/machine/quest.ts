@@ -467,6 +467,13 @@ export class Quest {
     this.commons.journalChanged(this.uid);
   }
 
+  /** Once the script has removed its own entries, letters would only lead the player back to the beginning. */
+  removeEntry(step: number): void {
+    if (!this.log.delete(step)) return;
+    if (Math.min(...this.log.keys()) >= FIRST_LETTER) this.log.clear();
+    this.commons.journalChanged(this.uid);
+  }
+
   keepPage(text: QuestText): void {
     const message = text.of?.message;
     if (message === undefined) return;

@@ -136,6 +136,29 @@ _paid_ task:
   expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe(rumour);
 });
 
+it('an old letter leaves the journal with the last entry of its quest', () => {
+  const { quest, click } = start(
+    `log 1010 step 0
+log 1011 step 1
+give pc _note_ notify 1012
+
+_first_ task:
+clicked npc _friend_
+remove log step 0
+
+_second_ task:
+clicked npc _giver_
+remove log step 1
+`,
+    { people: `${PEOPLE}Item _note_ letter used 1020\n` },
+  );
+  const entries = () => [...quest.log.values()].map(({ of }) => of?.message);
+  click('_friend');
+  expect(entries()).toEqual([1011, 1020]);
+  click('_giver');
+  expect(entries()).toEqual([]);
+});
+
 it('people speak only of the end of a quest that has paid, even if it still runs', () => {
   const { engine, kill } = start(
     'place foe _beast_ at _house_\n\n_dead_ task:\nkilled 1 _beast_\ngive pc nothing\n',

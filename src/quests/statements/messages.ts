@@ -47,9 +47,7 @@ export const MESSAGES: readonly StatementType[] = [
   }),
   statement('RemoveLogMessage', ['remove log step {step}'], {
     role: 'action',
-    run({ step }, quest) {
-      if (quest.log.delete(step)) quest.commons.journalChanged(quest.uid);
-    },
+    run: ({ step }, quest) => quest.removeEntry(step),
   }),
   statement('JournalNote', ['journal note {message}'], {
     role: 'action',
