@@ -43,6 +43,11 @@ describe('foraging', () => {
     expect(forageRefusal(testCharacter(), tool, { ...site, ...change })).toBe(why);
   });
 
+  it('refuses work that costs more fatigue than the player has', () => {
+    const ada = { ...testCharacter(), fatigue: 20 };
+    expect([19, 20].map((cost) => forageRefusal(ada, 'Spade', site, cost))).toEqual([null, 'tired']);
+  });
+
   it('finds what the climate and season offer, or nothing', () => {
     const ada = testCharacter();
     expect(forage(ada, 'Wood-Axe', site, () => 0)).toMatchObject({ name: 'Firewood' });

@@ -44,13 +44,19 @@ export type ForageRefusal = 'indoors' | 'town' | 'night' | 'foes' | 'noWater' | 
 
 const [DAY_BREAKS, NIGHT_FALLS] = [6, 19];
 
-export function forageRefusal(entity: Entity, tool: string, site: ForageSite): ForageRefusal | null {
+/** `cost` is the fatigue that the work takes. */
+export function forageRefusal(
+  entity: Entity,
+  tool: string,
+  site: ForageSite,
+  cost = FATIGUE,
+): ForageRefusal | null {
   if (!site.inOpen) return 'indoors';
   if (site.inTown) return 'town';
   if (site.foesNear) return 'foes';
   if (site.hour < DAY_BREAKS || site.hour >= NIGHT_FALLS) return 'night';
   if (tool === NET && !site.byWater) return 'noWater';
-  return entity.fatigue <= FATIGUE ? 'tired' : null;
+  return entity.fatigue <= cost ? 'tired' : null;
 }
 
 /** Draws from a tool's rows for a climate and season; null if nothing is found. */

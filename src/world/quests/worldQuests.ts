@@ -50,7 +50,7 @@ import { QuestTalk } from './questTalk';
 import { QuestTravels } from './questTravels';
 import { CovenCure } from './starters/covenCure';
 import { FirstLetter } from './starters/firstLetter';
-import { foragingQuest } from './starters/foraging';
+import { fatigueOf, foragingQuest } from './starters/foraging';
 import { QuestLetters } from './starters/questLetters';
 import { Summoning } from './starters/summoning';
 import { Voyages } from './starters/voyages';
@@ -245,6 +245,13 @@ export class WorldQuests {
       if (this.#story.used(ref) || hasText) return 'told';
       return isAwaited ? 'done' : null;
     });
+  }
+
+  /** Fatigue that the quest about work with a tool here costs. Undefined if there is none. */
+  workFatigue(tool: string): number | undefined {
+    const { engine, world } = this;
+    const quest = engine.library.definition(foragingQuest(world, tool) ?? '');
+    return quest && (world.player.maxFatigue * fatigueOf(quest)) / 100;
   }
 
   /**

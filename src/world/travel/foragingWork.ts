@@ -59,7 +59,7 @@ export function goForaging(
       foesNear: fights.enemiesNearby,
       byWater: isByWater(world, WATER_RANGE_M),
     };
-    const refusal = forageRefusal(player, tool, site);
+    const refusal = forageRefusal(player, tool, site, quests.workFatigue(tool));
     const why = refusal === null ? hoursRefusal(world) : t(`forage.refuse.${refusal}`);
     if (why !== null) return why;
     if (quests.startWork(tool)) {

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import plants from '../../../../data/quests/foraging/ForageAridPlantsQuest.txt?raw';
+import graveRobbing from '../../../../data/quests/foraging/GraveRobbingQuest.txt?raw';
 import { LOCATION } from '../../../core/codes/places';
+import { QuestLibrary } from '../../../quests/script/library';
 import { testCharacter } from '../../../rules/testCharacter';
 import { testWorld } from '../../testWorld';
-import { foragingQuest } from './foraging';
+import { fatigueOf, foragingQuest } from './foraging';
 
 test('a spade finds graves only in the graveyard, not in the woods around it', () => {
   const dig = (metresEast: number) =>
@@ -17,4 +20,10 @@ test('a spade finds graves only in the graveyard, not in the woods around it', (
       'Spade',
     );
   expect([dig(400), dig(200)]).toEqual([expect.stringContaining('GraveRobbingQuest'), null]);
+});
+
+test('work needs as much fatigue as its quest costs, in the start-up or in a task', () => {
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: { 'GRAVES.txt': graveRobbing, 'PLANTS.txt': plants }, tables: {} });
+  expect(['GRAVES', 'PLANTS'].map((key) => fatigueOf(library.definition(key)!))).toEqual([30, 15]);
 });

@@ -2,6 +2,7 @@
 
 import { CLIMATE, LOCATION } from '../../../core/codes/places';
 import { seasonAt } from '../../../land/weather/season';
+import type { QuestDefinition } from '../../../quests/script/definition';
 import { attributeOf } from '../../../rules/character/attributes';
 import { isNearTown } from '../../fights/fights';
 import type { Uses } from '../../uses';
@@ -42,6 +43,14 @@ const QUESTS: Readonly<Record<string, (world: WorldRuntime) => string | null>> =
   Spade: graves,
   'Pick-Axe': (world) => `MiningQuest${strengthSuffix(world)}`,
 };
+
+/** Percent of the player's fatigue that the work of a quest costs. */
+export function fatigueOf({ tasks }: QuestDefinition): number {
+  const costs = tasks.flatMap(({ lines }) =>
+    lines.map(({ text }) => Number(/^reduce player fatigue by (\d+)/.exec(text)?.[1] ?? 0)),
+  );
+  return Math.max(0, ...costs);
+}
 
 /** The quest for working with this tool here, or null if there is none. */
 export const foragingQuest = (world: WorldRuntime, tool: string): string | null =>
