@@ -87,11 +87,12 @@ export class WorldData {
       signs = signsOf(
         housesOf(location, (name) => this.blocks.getTownBlock(name)),
         people,
+        mapId,
       );
       this.#signs.set(mapId, signs);
     }
     // A quest may have turned a home into a shop.
-    return signs.get(house.key) ?? signsOf([house], people).get(house.key) ?? null;
+    return signs.get(house.key) ?? signsOf([house], people, mapId).get(house.key) ?? null;
   }
 
   mesh(modelId: number): CpuMesh {

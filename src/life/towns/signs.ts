@@ -7,6 +7,7 @@ import { INN_BOARDS_ARCHIVE } from '../../core/codes/textures';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import { list, readTable, text, whole } from '../../core/table';
 import { drawName } from '../../rules/character/names';
+import { seedHere } from './residents';
 
 const TRADES = new Map(
   readTable('signs', signsSource, {
@@ -63,10 +64,14 @@ function boardOf(words: readonly string[]): string | null {
 export const waysideSign = (name: string): Sign => ({ name, board: boardOf(name.split(' ')) });
 
 /**
- * Signs by building key; buildings without a name have none. The same buildings always get the same names. `people` is
- * the race of the founders.
+ * Signs by building key; buildings without a name have none. The buildings of a town always get the same names. `people`
+ * is the race of the founders.
  */
-export function signsOf(houses: Iterable<NamedHouse>, people: string): ReadonlyMap<number, Sign> {
+export function signsOf(
+  houses: Iterable<NamedHouse>,
+  people: string,
+  mapId: number,
+): ReadonlyMap<number, Sign> {
   const signs = new Map<number, Sign>();
   const worn = new Map<string, number>();
   const wear = (word: string) => worn.get(word) ?? 0;
@@ -74,7 +79,7 @@ export function signsOf(houses: Iterable<NamedHouse>, people: string): ReadonlyM
     const { buildingType, nameSeed } = building.data;
     const trade = TRADES.get(buildingType);
     if (!trade) continue;
-    const random = seededRandom(nameSeed * 31 + buildingType * 7919 + key * 104729);
+    const random = seededRandom(seedHere(nameSeed, mapId, key));
     const inTrade = (word: string) => `${buildingType} ${word}`;
     const wornBy = ({ words }: Candidate) =>
       words.reduce((sum, word) => sum + wear(inTrade(word)), wear(inTrade(words.join(' '))) * WHOLE_NAME);
