@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
+import { seedHere } from '../../life/towns/residents';
 import { itemDecorPlacement } from '../../rules/items/decorItems';
 import { receive } from '../../rules/items/pack';
 import {
@@ -66,9 +67,10 @@ export class HomeLife {
   #shop(site: BuildingSite): TalkTopic {
     const { world, furnishing } = this;
     const { player, clock } = world;
-    const { quality } = site.building.data;
+    const { quality, nameSeed } = site.building.data;
     const week = Math.floor(clock.worldMinutes / MINUTES_PER_DAY / 7);
-    const pieces = furnitureOnSale(quality, seededRandom(site.key * 977 + week));
+    const seed = seedHere(nameSeed, site.location.mapTableData.mapId, site.key);
+    const pieces = furnitureOnSale(quality, seededRandom(seed + week * 7919));
     const title = t('serve.trade');
     return {
       label: title,

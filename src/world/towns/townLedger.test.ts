@@ -3,11 +3,11 @@ import { BUILDING } from '../../core/codes/places';
 import type { BuildingSite } from '../../scenes/scene';
 import { TownLedger } from './townLedger';
 
-const shop = (key: number): BuildingSite =>
+const shop = (key: number, mapId = 77): BuildingSite =>
   ({
     key,
     building: { data: { buildingType: BUILDING.GeneralStore, quality: 8, nameSeed: 5 } },
-    location: { mapTableData: { mapId: 77 } },
+    location: { mapTableData: { mapId } },
   }) as unknown as BuildingSite;
 
 it('a paid room and emptied shelves are saved, and shelves are refilled after some days', () => {
@@ -33,4 +33,15 @@ it('emptied shelves are saved, also when the clock is behind that of earlier one
   before.shelves(shop(2), 1000).splice(1);
   after.section.load(JSON.parse(JSON.stringify(before.section.write())));
   expect(after.shelves(shop(2), 1200)).toHaveLength(1);
+});
+
+it('shops of towns that are built alike have different goods', () => {
+  const ledger = new TownLedger();
+  const goods = [77, 78, 79].map((mapId) =>
+    ledger
+      .shelves(shop(1, mapId), 1000)
+      .map(({ name }) => name)
+      .join(),
+  );
+  expect(new Set(goods).size).toBe(3);
 });

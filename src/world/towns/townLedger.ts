@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { type RandomSource, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, moment } from '../../core/schema';
+import { seedHere } from '../../life/towns/residents';
 import { extraLootCount } from '../../rules/crafts/foragingLaw';
 import type { ItemRecord } from '../../rules/items/item';
 import { savedItems } from '../../rules/items/readItem';
@@ -63,7 +64,8 @@ export class TownLedger {
     const { buildingType, quality, nameSeed } = site.building.data;
     const key = ware ? `${keyOf(site)}/${ware.name}` : keyOf(site);
     const fill = ware?.fill ?? ((random: RandomSource) => shelvesOf(buildingType, quality, random));
-    return this.#stocked(key, nameSeed * 131 + site.key, now, fill);
+    const seed = seedHere(nameSeed, site.location.mapTableData.mapId, site.key);
+    return this.#stocked(key, seed, now, fill);
   }
 
   /** Items of a stall in the street, identified by its keeper's seed. */
