@@ -36,14 +36,17 @@ export class QuestTravels {
     };
   }
 
-  /** Every frame. Reports to the quests when the player has entered or left a location. */
+  /** Every frame. Reports to the quests when the player has entered or left a location, and puts it on the map. */
   reportMoves(engine: QuestEngine): void {
     const location = this.sites.here();
     if (location === this.#location) return;
     const from = this.#location?.mapTableData.locationType;
     this.#location = location;
     if (from !== undefined) engine.handle({ kind: 'exits', locationType: from });
-    if (location) engine.handle({ kind: 'enters', locationType: location.mapTableData.locationType });
+    if (!location) return;
+    const { mapId, locationType } = location.mapTableData;
+    this.world.quests.knownPlaces.add(mapId);
+    engine.handle({ kind: 'enters', locationType });
   }
 
   /** Moves the player to a site, for quests. */
