@@ -36,6 +36,8 @@ export interface SiteQuery {
   readonly type: number;
   /** For buildings: a guild by its faction, or with type -1: 1 for any house, 2 for any shop. */
   readonly detail: number;
+  /** Prefer a dungeon that is not on the player's map: the quest only shows the way there, as a reward. */
+  readonly isReward?: boolean;
   /** Search other regions if this one has none. */
   readonly farAfield: boolean;
   readonly random: RandomSource;

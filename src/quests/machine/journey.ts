@@ -23,16 +23,16 @@ export const beginningOf = ({ tasks }: Quest): readonly Task<Quest>[] => {
   return first ? [first] : [];
 };
 
+/** Places where something happens. The others are only named or shown on the map. */
+export const placesUsed = ({ tasks }: Quest): ReadonlySet<unknown> =>
+  namedIn(tasks.values(), ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'], 'place');
+
 /**
  * Sites outside this town where a person, foe or item waits, one for each place on the map. Rewards do not count.
  * `only` limits them to the sites of some people and places.
  */
 export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly QuestSite[] {
-  const places = namedIn(
-    quest.tasks.values(),
-    ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'],
-    'place',
-  );
+  const places = placesUsed(quest);
   const gone = namedIn(beginningOf(quest), ['PlaceNpc'], 'person');
   const made = namedIn(quest.tasks.values(), ['CreateNpc'], 'person');
   const given = namedIn(quest.tasks.values(), ['TotingItemAndClickedNpc'], 'person');

@@ -9,7 +9,7 @@ import { drawName } from '../../rules/character/names';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { hasText } from '../../text/textManager';
-import type { NpcFacts, QuestSite } from '../questHost';
+import type { NpcFacts, QuestSite, SiteQuery } from '../questHost';
 import {
   type ClockDeclaration,
   type Declaration,
@@ -22,7 +22,7 @@ import {
 import type { QuestTables } from '../script/tables';
 import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
-import { beginningOf, journeyDays, namedIn } from './journey';
+import { beginningOf, journeyDays, namedIn, placesUsed } from './journey';
 import { nameLetter } from './letters';
 import { firstName } from './macros';
 import { lookOfPerson } from './personLook';
@@ -151,7 +151,8 @@ class SiteFinder {
     let site: QuestSite | null;
     if (scope === 'local' || scope === 'remote') {
       const kind = domain === 1 ? 'dungeon' : domain === 2 ? 'exterior' : 'building';
-      site = this.find(scope, { kind, type, detail }, this.goesFar);
+      const isReward = !placesUsed(this.quest).has(symbol);
+      site = this.find(scope, { kind, type, detail, isReward }, this.goesFar);
     } else site = host.findPermanentSite(name, numbers);
     if (!site) throw new Error(`there is no ${scope} ${name} for ${symbol}`);
     this.chosen.push(site);
@@ -165,7 +166,7 @@ class SiteFinder {
 
   private find(
     scope: 'local' | 'remote',
-    place: { kind: 'building' | 'dungeon' | 'exterior'; type: number; detail: number },
+    place: Pick<SiteQuery, 'kind' | 'type' | 'detail' | 'isReward'>,
     farAfield: boolean,
   ): QuestSite | null {
     const { host } = this.quest;

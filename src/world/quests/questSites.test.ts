@@ -114,6 +114,7 @@ test("a quest's person has another first name than the residents of the same hou
 test.each([
   ['the Mantellan Crux', { locationId: 0xc350 }],
   ['the caves of a coven', { dungeonType: DUNGEON.Coven }],
+  ['a known place, if the way there is the reward,', { discovered: true }],
 ])('no errand leads into %s while there are other dungeons', (_, special) => {
   const places = [0, 1, 2, 3].map((at) => ({
     regionIndex: 0,
@@ -130,13 +131,18 @@ test.each([
   const region = { index: 0, storedName: 'Region', mapTable: places.map(({ mapTableData }) => mapTableData) };
   const maps = {
     regions: [region],
+    atMapId: (mapId: number) => ({
+      region: 0,
+      location: places.findIndex(({ mapTableData }) => mapTableData.mapId === mapId),
+    }),
     getRegionIndex: () => 0,
     getRegion: () => region,
     getLocation: (_: number, at: number) => places[at],
     getClimateIndex: () => CLIMATE.Woodlands,
   };
   const sites = sitesIn(maps);
-  const query = { scope: 'remote', kind: 'dungeon', type: -1, detail: 0, farAfield: false } as const;
+  const kind = { kind: 'dungeon', type: -1, detail: 0, isReward: true } as const;
+  const query = { ...kind, scope: 'remote', farAfield: false } as const;
   const found = Array.from({ length: 40 }, (_, seed) =>
     sites.find({ ...query, random: seededRandom(seed), isTaken: () => false }),
   );

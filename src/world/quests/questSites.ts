@@ -132,7 +132,7 @@ export class QuestSites {
   }
 
   /** Whether the place is on the player's travel map. Towns always are. */
-  isOnMap({ mapId }: QuestSite): boolean {
+  isOnMap({ mapId }: Pick<QuestSite, 'mapId'>): boolean {
     const { data, quests } = this.world;
     const at = data.maps.atMapId(mapId);
     const row = at && data.maps.getRegion(at.region)?.mapTable[at.location];
@@ -175,11 +175,18 @@ export class QuestSites {
 
   /**
    * Places within reach in random order, then all others, the nearest first. Of those within reach, dungeons of the main
-   * story come last, and so do the caves of witches, unless the quest wants one: a thief does not hide with a coven.
+   * story come last, and so do the caves of witches, unless the quest wants one: a thief does not hide with a coven. A
+   * map that the player gets as a reward shows a place that they do not know.
    */
-  #byPreference(places: readonly LocationRecord[], { kind, type, random }: SiteQuery): LocationRecord[] {
-    const comesLast = ({ locationId, dungeonType }: MapTableData) =>
-      kind === 'dungeon' && (isStoryPlace(locationId) || (type === -1 && dungeonType === DUNGEON.Coven));
+  #byPreference(
+    places: readonly LocationRecord[],
+    { kind, type, isReward = false, random }: SiteQuery,
+  ): LocationRecord[] {
+    const comesLast = ({ mapId, locationId, dungeonType }: MapTableData) =>
+      kind === 'dungeon' &&
+      (isStoryPlace(locationId) ||
+        (type === -1 && dungeonType === DUNGEON.Coven) ||
+        (isReward && this.isOnMap({ mapId })));
     return places
       .map((place) => {
         const days = this.daysTo(place.mapPixel);
