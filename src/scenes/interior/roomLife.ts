@@ -70,7 +70,8 @@ export function peopleOfRooms(
     const seat = bed ?? (res && sitsDown(res) ? seats.pop() : undefined);
     parts.set(id, {
       ...part,
-      ...(res ? { who: res } : {}),
+      // The player's spouse has another seed than the figure behind the counter.
+      ...(res ? { who: res, nameSeed: res.seed } : {}),
       ...(res && (switches.variedKeepers || res.job !== 'keeper') ? { coat: res.coat } : {}),
       ...seat,
     });
