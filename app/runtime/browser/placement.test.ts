@@ -41,6 +41,12 @@ test.each([
     { ...large, state: 'maximized' },
     [100, 50, 1600, 1000, 'maximized'],
   ],
+  [
+    'a laptop without its second screen',
+    [1366, 728],
+    { ...large, left: 2000, state: 'fullscreen' },
+    [35, 20, 1296, 688, 'fullscreen'],
+  ],
 ] as const)('on %s all of the window is in sight', async (_, screen, saved, expected) => {
   expect(await placed(screen, saved)).toEqual(expected);
 });
@@ -48,7 +54,7 @@ test.each([
 test.each([
   ['chromium', 'linux', 'fullscreen', true],
   ['chromium', 'linux', 'normal', false],
-  // It would store no saves.
+  // It would store no data.
   ['microsoft-edge', 'linux', 'fullscreen', false],
   // Players could not leave the game.
   ['Google Chrome', 'darwin', 'fullscreen', false],

@@ -75,8 +75,10 @@ export class Placement {
     this.normal = { left, top, width, height };
     await this.page.send('Browser.setWindowBounds', { windowId, bounds: this.normal });
     // Browsers do not keep a window within the screen, for example on a laptop with enlarged text.
-    if (width < wantedWidth || height < wantedHeight)
-      await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
+    const isTooLarge = width < wantedWidth || height < wantedHeight;
+    const windowState = place?.state === 'fullscreen' ? 'fullscreen' : isTooLarge ? 'maximized' : 'normal';
+    if (windowState !== 'normal')
+      await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   }
 
   /** The screen of the saved position may no longer exist. */
