@@ -1,8 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
+import { GROUND } from '../../../../src/core/codes/ground';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
 import { BLOCK_NATURE_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
-import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import {
+  DUNGEON_BLOCK_METRES,
+  TILES_PER_BLOCK,
+  TOWN_BLOCK_METRES,
+  type Vec3,
+} from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { spanUnder } from '../../../../src/physics/navmesh/spans';
 import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physics/navmeshBuild';
@@ -272,6 +278,20 @@ describe('outdoors', () => {
     const inside = lamps.filter(({ position: [x, , z] }) => Math.abs(x - 51.2) < 8 && z > 69 && z < 90);
     expect(lamps.length).toBeGreaterThan(0);
     expect(inside).toEqual([]);
+  });
+
+  test('no bush grows on a street', () => {
+    const tile = TOWN_BLOCK_METRES / TILES_PER_BLOCK;
+    const inTheWay = blocks.flatMap(({ name, fldHeader: { groundData }, scenery: { flats } }) =>
+      flats
+        .filter(({ archive, record, position: [x, , z] }) => {
+          const isBush = archive === BLOCK_NATURE_ARCHIVE && record >= 8 && record < 16;
+          const ground = groundData[Math.floor(z / tile) * TILES_PER_BLOCK + Math.floor(x / tile)];
+          return isBush && ground === GROUND.Cobbles;
+        })
+        .map(({ position }) => [name, ...position]),
+    );
+    expect(inTheWay).toEqual([]);
   });
 
   test('nothing grows in a fountain', () => {

@@ -196,8 +196,15 @@ export class BlockBuilder {
       const u = (i * 0.7549 + x[0] * 0.013) % 1;
       const v = (i * 0.5698 + z[0] * 0.017) % 1;
       const at = [x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0])] as const;
-      if (size === 'grass' || !this.#isDoorstep(...at)) this.plant(size, i * 5 + Math.round(x[0]), ...at);
+      const isFree = !this.#isDoorstep(...at) && !this.#isStreet(...at);
+      if (size === 'grass' || isFree) this.plant(size, i * 5 + Math.round(x[0]), ...at);
     }
+  }
+
+  #isStreet(x: number, z: number): boolean {
+    const tile = TOWN_BLOCK_METRES / TILES_PER_BLOCK;
+    const [tx, tz] = this.#turnedCell(Math.floor(x / tile), Math.floor(z / tile), TILES_PER_BLOCK);
+    return WAYS.includes(this.#ground[tz * TILES_PER_BLOCK + tx]!);
   }
 
   #isDoorstep(x: number, z: number): boolean {
