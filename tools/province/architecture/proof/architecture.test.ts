@@ -270,6 +270,19 @@ describe('outdoors', () => {
     expect(crowded).toEqual([]);
   });
 
+  test('no street lamp stands in a doorway', () => {
+    const blocked = blocks.flatMap(({ name, buildings, scenery: { flats } }) => {
+      const lamps = flats.filter(({ archive }) => archive === LIGHTS_ARCHIVE);
+      return buildings
+        .flatMap(({ exterior, position, yaw }) =>
+          exterior.portals.map((door) => placed(door.position, position, yaw)),
+        )
+        .filter(([x, , z]) => lamps.some(({ position: at }) => Math.hypot(at[0] - x, at[2] - z) < 1.2))
+        .map((at) => [name, ...at]);
+    });
+    expect(blocked).toEqual([]);
+  });
+
   test('the lamps of a street end before the palace', () => {
     const { scenery } = blocks.find(({ name }) => name === 'PALACE01.RMB')!;
     const lamps = scenery.flats.filter(

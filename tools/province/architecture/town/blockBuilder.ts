@@ -16,6 +16,8 @@ const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
 const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
+/** Metres to each side of a door where no lamp stands. */
+const DOORWAY = 1.6;
 /** Metres from the middle of a fountain within which nothing grows. */
 const FOUNTAIN = 3.6;
 /** Area in front of a dungeon's door where nothing grows, in metres. */
@@ -42,6 +44,8 @@ export class BlockBuilder {
   /** Thresholds of dungeon entrances, and their directions. */
   readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #fountains: Vec3[] = [];
+  /** Doors of houses, before the block is rotated. */
+  readonly #doors: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
   readonly #namesake: string;
   readonly name: string;
@@ -76,6 +80,8 @@ export class BlockBuilder {
   house(name: DesignName, x: number, z: number, yaw: number): void {
     const { design, exterior, interiors } = buildHouse(this.land, name);
     const { position, yaw: facing } = this.#turned([x, 0, z], yaw);
+    for (const { position: at, yaw: turn } of exterior.portals)
+      this.#doors.push({ at: placed(at, [x, 0, z], yaw), yaw: yaw + turn });
     const running = this.#buildings.length;
     this.#buildings.push({
       data: {
@@ -116,6 +122,17 @@ export class BlockBuilder {
     );
     if (other) throw new Error(`[province] ${this.name}: ${name} at ${position} stands in ${other.name}`);
     this.#lots.push({ name, area: lot });
+  }
+
+  /** Moves a point in a doorway along the wall. */
+  #besideDoors([x, y, z]: Vec3): Vec3 {
+    const door = this.#doors.find(({ at }) => Math.hypot(at[0] - x, at[2] - z) < DOORWAY);
+    if (!door) return [x, y, z];
+    const { at, yaw } = door;
+    const [east, north] = [Math.cos(yaw), -Math.sin(yaw)];
+    const aside = (x - at[0]) * east + (z - at[2]) * north;
+    const on = (aside < 0 ? -DOORWAY : DOORWAY) - aside;
+    return [x + east * on, y, z + north * on];
   }
 
   #isInHouse([x, , z]: Vec3): boolean {
@@ -174,8 +191,9 @@ export class BlockBuilder {
 
   /** Streets may end at a house that stands across them: their lamps do, too. */
   lamp(x: number, z: number): void {
-    if (this.#isInHouse(this.#turned([x, 0, z], 0).position)) return;
-    this.at([x, 0, z], 0, (stage) => stage.lamp('streetLamp', [0, 0, 0]));
+    const at = this.#besideDoors([x, 0, z]);
+    if (this.#isInHouse(this.#turned(at, 0).position)) return;
+    this.at(at, 0, (stage) => stage.lamp('streetLamp', [0, 0, 0]));
   }
 
   /** A plant or stone. There are eight kinds of each size. */
