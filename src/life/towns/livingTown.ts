@@ -4,10 +4,10 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
-import { drinkersAmong, visitsParents, type Whereabouts, whereabouts } from './dayPlan';
+import { drinkersAmong, isAsleep, visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
 import { areGatesLocked, isOpen, openingHours } from './openingHours';
-import { EMPLOYERS, type Resident, SHARED_HOMES } from './residents';
+import { EMPLOYERS, type HouseKind, isQuietAt, type Resident, SHARED_HOMES } from './residents';
 import { type Tie, tiesOf } from './ties';
 
 export interface TownDoor {
@@ -24,6 +24,11 @@ export interface TownPlaces {
   readonly doors: ReadonlyMap<number, TownDoor>;
   /** Building key of the knights' first hall; 0 if the town has none. */
   readonly orderHall: number;
+}
+
+interface BuildingOf {
+  readonly key: number;
+  readonly data: HouseKind;
 }
 
 /** Travellers who stay in a town together. */
@@ -301,8 +306,15 @@ export class LivingTown {
     this.#wokenAt.set(building, minutes);
   }
 
-  wereWoken(building: number, minutes: number): boolean {
-    return Math.abs(minutes - (this.#wokenAt.get(building) ?? -Infinity)) < AWAKE_MINUTES;
+  /** Whether a person of this building is in bed there. */
+  isInBed(who: Resident, { key, data }: BuildingOf, minutes: number, wet: boolean): boolean {
+    const isUp = Math.abs(minutes - (this.#wokenAt.get(key) ?? -Infinity)) < AWAKE_MINUTES;
+    if (isUp || who.home !== key || this.waitsIn(who) === key || !isAsleep(who, minutes)) return false;
+    // Inns are open all night, but their guests go to bed.
+    const isGuest = data.buildingType === BUILDING.Tavern && who.work !== key;
+    return isGuest
+      ? this.whereabouts(who, minutes, wet) === 'home'
+      : isQuietAt(data, (minutes % MINUTES_PER_DAY) / 60);
   }
 
   /** A resident ran out of a building, and does not come back at once. */

@@ -63,7 +63,7 @@ export interface TownHouse {
 export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
   person !== undefined && factionOf(person.factionId)?.kind === 'person';
 
-type HouseKind = Pick<BuildingData, 'buildingType' | 'factionId'>;
+export type HouseKind = Pick<BuildingData, 'buildingType' | 'factionId'>;
 
 /** A thieves' den has the type of a house, but belongs to a guild. */
 export const isHouse = ({ buildingType, factionId }: HouseKind): boolean =>

@@ -359,6 +359,18 @@ test.each([
   expect([2, 12].map((hour) => isQuietAt(data, hour))).toEqual([at2, at12]);
 });
 
+test('at three in the morning the guests of an inn are in bed, unless somebody has woken them, and its keeper is up', () => {
+  const here = town([
+    somebody('keeper', { job: 'keeper', home: 1, work: 1 }),
+    somebody('guest', { home: 1 }),
+  ]);
+  const inn = { key: 1, data: { buildingType: BUILDING.Tavern, factionId: 0 } };
+  const inBed = () => here.people().map((who) => here.isInBed(who, inn, 3 * 60, false));
+  expect(inBed()).toEqual([false, true]);
+  here.wokenIn(1, 3 * 60);
+  expect(inBed()).toEqual([false, false]);
+});
+
 test('grown children spend some evenings, and no nights, with their parents', () => {
   const here = town([somebody('eve', { home: 2, homely: true, visits: 1 })]);
   const [eve] = here.people();

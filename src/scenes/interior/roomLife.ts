@@ -1,12 +1,11 @@
 /** The people in a building at an hour: staff at their places, others on seats. */
 
-import type { Climate } from '../../core/codes/places';
+import { BUILDING, type Climate } from '../../core/codes/places';
 import { SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
-import { isAsleep } from '../../life/towns/dayPlan';
 import type { LivingTown } from '../../life/towns/livingTown';
-import { isQuietAt, type Resident, worksUnseen } from '../../life/towns/residents';
+import { type Resident, worksUnseen } from '../../life/towns/residents';
 import { furnishingOfModel } from '../../rules/property/furnishings';
 import { switches } from '../../rules/switches';
 import { type Lying, type Part, partsOf } from '../people/standingPeople';
@@ -55,10 +54,11 @@ export function peopleOfRooms(
   };
   const seats = seatsOf(group, own, key + Math.floor(minutes / 240)).filter(isFree);
   const floor = standsOf(group).filter(isFree);
-  const beds = bedsOf(group, ownBeds).filter(isFree);
+  // Players who rent a room have the first bed of the inn.
+  const rented = building.data.buildingType === BUILDING.Tavern ? 1 : 0;
+  const beds = bedsOf(group, ownBeds).slice(rented).filter(isFree);
   const waits = (res: Resident) => living.waitsIn(res) === key;
-  const isQuiet = isQuietAt(building.data, (minutes / 60) % 24) && !living.wereWoken(key, minutes);
-  const sleeps = (res: Resident) => isQuiet && res.home === key && !waits(res) && isAsleep(res, minutes);
+  const sleeps = (res: Resident) => living.isInBed(res, { key, data: building.data }, minutes, wet);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));
