@@ -270,6 +270,40 @@ describe('outdoors', () => {
     expect(crowded).toEqual([]);
   });
 
+  test('no cart, notice board or trough sticks in the wall of a house', () => {
+    /** Vertices below the eaves. */
+    const pointsOf = (modelId: number): Vec3[] => {
+      const { positions } = models.get(modelId)!;
+      return Array.from(
+        { length: positions.length / 3 },
+        (_, i): Vec3 => [positions[i * 3]!, positions[i * 3 + 1]!, positions[i * 3 + 2]!],
+      ).filter(([, y]) => y < 2.2);
+    };
+    const margin = 0.3;
+    const stuck = blocks.flatMap(({ name, buildings, scenery }) => {
+      const things = scenery.models.flatMap(({ modelId, position, yaw }) => {
+        const points = pointsOf(modelId);
+        const isSmall = points.some(([, y]) => y > 0.4) && points.every((at) => Math.hypot(...at) < 5);
+        return isSmall ? [{ modelId, position, points: points.map((at) => placed(at, position, yaw)) }] : [];
+      });
+      return buildings.flatMap(({ exterior, position: [hx, , hz], yaw }) => {
+        const walls = exterior.models.flatMap(({ modelId, position, yaw: turn }) =>
+          pointsOf(modelId).map((at) => placed(at, position, turn)),
+        );
+        const [west, east] = [Math.min(...walls.map(([x]) => x)), Math.max(...walls.map(([x]) => x))];
+        const back = Math.min(...walls.map(([, , z]) => z));
+        const isInside = ([px, , pz]: Vec3) => {
+          const [x, , z] = placed([px - hx, 0, pz - hz], [0, 0, 0], -yaw);
+          return x > west + margin && x < east - margin && z > back + margin && z < -margin;
+        };
+        return things
+          .filter(({ points }) => points.some(isInside))
+          .map(({ modelId, position }) => [name, modelId, ...position]);
+      });
+    });
+    expect(stuck).toEqual([]);
+  });
+
   test('no street lamp stands in a doorway', () => {
     const blocked = blocks.flatMap(({ name, buildings, scenery: { flats } }) => {
       const lamps = flats.filter(({ archive }) => archive === LIGHTS_ARCHIVE);

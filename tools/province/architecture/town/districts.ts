@@ -165,8 +165,8 @@ function shopsStreet(land: Land): TownBlock {
   backYard(block, 68, 16, 1);
   backYard(block, 15, 70, 2);
   backYard(block, 68, 70, 3);
-  block.piece('noticeBoard', 45.8, 45.6, Math.PI / 4);
-  block.piece('cart', 57.6, 45.4, 0.5);
+  block.piece('noticeBoard', 47.4, 47.8, Math.PI / 4);
+  block.piece('cart', 55.2, 41.5);
   return block.finish();
 }
 
@@ -509,7 +509,7 @@ function homes(land: Land): TownBlock {
     backYard(block, x!, z!, index);
   });
   block.piece('well', 24, 24);
-  block.piece('trough', 57, 45, Math.PI / 2);
+  block.piece('trough', 55.4, 43.6, Math.PI / 2);
   return block.finish();
 }
 

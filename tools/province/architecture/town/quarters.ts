@@ -86,9 +86,9 @@ function craftQuarter(land: Land): TownBlock {
     block.flat('decor', 'woodpile', x + 12, z + 2);
     block.flat('decor', 'anvil', x + 8, z + 4);
   }
-  block.piece('cart', 58.2, 58.4, 0.9);
+  block.piece('cart', 56.9, 59.6);
   block.piece('cart', 24, 22, 2);
-  block.piece('trough', 45.4, 57.6, 0.4);
+  block.piece('trough', 46.9, 58.6, Math.PI / 2);
   return block.finish();
 }
 
