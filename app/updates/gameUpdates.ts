@@ -41,6 +41,7 @@ export class GameUpdates {
   job: string | null = null;
   /** The newest release found so far. */
   found: string | null = null;
+  private asking: Promise<GameAnswer> | null = null;
   private readonly shell: ShellParts;
   private readonly options: GameUpdatesOptions;
 
@@ -84,13 +85,22 @@ export class GameUpdates {
     }
   }
 
-  /** Checks for a newer version and starts its download. The result says who delivers it. */
-  async ask(): Promise<GameAnswer> {
+  /**
+   * Checks for a newer version and starts its download. The result says who delivers it. A further check while one runs
+   * gets the same result.
+   */
+  ask(): Promise<GameAnswer> {
+    this.asking ??= this.check().finally(() => {
+      this.asking = null;
+    });
+    return this.asking;
+  }
+
+  private async check(): Promise<GameAnswer> {
     const { store } = this;
     if (!store) return 'installer';
     if (this.job !== null) return 'game';
     const release = await this.options.releases.latest();
-    if (this.job !== null) return 'game';
     // The installer's check compares with the installed version, which is older than the running one.
     if (!release) return store.active() ? 'offline' : 'installer';
     const version = versionOfTag(release.tag);

@@ -264,6 +264,15 @@ test('a release that needs a new application is only announced; a later one with
   expect(runtime.boxes.at(-1)?.detail).toContain('You have v0.5.0.');
 });
 
+test('a player who checks twice while the game itself does gets one right answer', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const { runtime, choose } = await start(['--play']);
+  choose('Check for Updates...');
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.opened).toHaveLength(1));
+  expect(runtime.boxes.map(({ message }) => message)).toEqual(['Version 0.4.0 is out']);
+});
+
 test('a release during the game is reported once, within an hour', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { shell } = await start(['--play']);

@@ -41,6 +41,7 @@ class ShellUpdates implements Updates {
   readonly installer: InstallerUpdates;
   private recheckTimer: NodeJS.Timeout | null = null;
   private restartAsking = false;
+  private manualCheck: Promise<void> | null = null;
   private hasOpened = false;
 
   constructor(shell: ShellParts, menuChanged: () => void, patience: UpdateTimeouts) {
@@ -232,13 +233,21 @@ class ShellUpdates implements Updates {
       ...(manual
         ? [{ label: `Download v${manual.version}...`, click: () => runtime.openAddress(manual.download) }]
         : []),
-      { label: 'Check for Updates...', click: () => checkManually(this.shell, this) },
+      { label: 'Check for Updates...', click: () => this.checkManually() },
       {
         label: 'Check for Updates Automatically',
         checked: on,
         click: () => this.setCheckOnLaunch(!on),
       },
     ];
+  }
+
+  /** A slow service gives no sign for seconds. A player who asks again in the meantime gets one answer. */
+  private checkManually(): Promise<void> {
+    this.manualCheck ??= checkManually(this.shell, this).finally(() => {
+      this.manualCheck = null;
+    });
+    return this.manualCheck;
   }
 
   private async restart(): Promise<void> {
