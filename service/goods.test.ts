@@ -68,10 +68,18 @@ test.each(CLASSES.map((career) => [career.name, career] as const))(
       const save = { sections: { character: writeCharacter(entity) } };
       const nothing = { gold: 0, silver: 0, goods: [], bound: null, credit: newCredit() };
       const { gold, goods } = ownedInSave(save);
-      expect(afterSave(nothing, save, [], 0)).toMatchObject({ gold, goods: kindsIn(goods) });
+      const believed = afterSave(nothing, save, [], 0);
+      expect([believed.gold, new Set(believed.goods)]).toEqual([gold, new Set(kindsIn(goods))]);
     }
   },
 );
+
+test('a rich character that was brought along may give away small things at once', () => {
+  const nothing = { gold: 0, silver: 0, goods: [], bound: null, credit: newCredit() };
+  const things = [item('Daedric:Cuirass'), item('Torch')];
+  const { gold, goods } = afterSave(nothing, saveOf('Ann', 50_000, things), [], 0);
+  expect([gold > 0, goods.map(({ name }) => name)]).toEqual([true, ['Torch']]);
+});
 
 test('a copied character cannot trade what the first one owns, but can trade what it earns', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];

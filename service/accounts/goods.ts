@@ -192,23 +192,25 @@ export function afterSave(
   for (const { gives } of unsaved) {
     for (const item of gives.items) has.take(item, Math.min(countOf(item), has.count(item)));
   }
-  // A piece of silver is worth a piece of gold.
+  // A piece of silver is worth a piece of gold. Money uses half of the credit at most: a rich newcomer could not even
+  // give away a torch for hours.
   const money = (kind: 'gold' | 'silver'): number => {
     let sum = told[kind] - (bound?.[kind] ?? 0);
     for (const { gets } of unsaved) sum += gets[kind];
     for (const { gives } of unsaved) sum = Math.max(0, sum - gives[kind]);
-    const earned = Math.min(Math.max(0, sum - believed[kind]), Math.floor(credit));
+    const earned = Math.min(Math.max(0, sum - believed[kind]), Math.floor(credit / 2));
     credit -= earned;
     return Math.min(sum, believed[kind] + earned);
   };
   const [gold, silver] = [money('gold'), money('silver')];
   const before = new Store(believed.goods);
   const after = new Store();
-  for (const item of has.list()) {
+  // The cheapest first, so that one dear thing does not keep back all others.
+  const things = has.list().map((item) => ({ item, worth: worthOf(item) }));
+  for (const { item, worth } of things.sort((one, other) => one.worth - other.worth)) {
     const count = countOf(item);
     const known = Math.min(count, before.count(item));
     if (known === 0 && after.size >= MAX_KINDS) continue;
-    const worth = worthOf(item);
     const found = Math.min(count - known, Math.floor(credit / worth));
     if (found > 0) credit -= found * worth;
     after.add(item, known + found);
