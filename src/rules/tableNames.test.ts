@@ -1,5 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { setLanguage } from '../text/textManager';
+import { makeRecipe } from './magic/brewing';
+import { POTIONS } from './magic/potions';
 import { activeEffectName, nameOf, thingName } from './tableNames';
 import { tableWords } from './tableWords';
 
@@ -17,6 +19,10 @@ it('table names are translated, and proper names stay as they are', () => {
     [keyed('Nux Vomica'), 'Brechnuss'],
     [keyed('Levitate'), 'Schweben'],
     [keyed('Streetwise'), 'Gassenkunde'],
+    [keyed('Light Flail'), 'Leichter Flegel'],
+    [keyed('Hardened Leather Greaves'), 'Lederschienen'],
+    [keyed(POTIONS[0]!.name), 'Heiltrank'],
+    ['brew.recipe', 'Rezept: {name}'],
     ['gear.ofMaterial', '{thing} aus {material}'],
     ['gear.calledBefore', '{thing} ({word})'],
     ['gear.calledAfter', '{thing} {word}'],
@@ -33,6 +39,9 @@ it('table names are translated, and proper names stay as they are', () => {
   );
   expect(thingName('Steel Longsword of Levitate')).toBe('Langschwert aus Stahl (Schweben)');
   expect(thingName('Longsword of Streetwise')).toBe('Langschwert (Gassenkunde)');
+  expect(thingName('Steel Light Flail')).toBe('Leichter Flegel aus Stahl');
+  expect(thingName('Hardened Leather Greaves')).toBe('Lederschienen');
+  expect(thingName(makeRecipe(POTIONS[0]!).name)).toBe('Rezept: Heiltrank');
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');

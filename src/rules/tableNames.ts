@@ -7,12 +7,14 @@
 import { withNote } from '../text/compose';
 import { currentLanguage, t, translate } from '../text/textManager';
 import { skillName } from './character/skills';
+import { RECIPES } from './crafts/recipes';
 import { WOODS } from './crafts/stuffs';
 import { type ActiveEffect, ATTRIBUTES, SKILLS } from './entity';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
 import { GUILDS, guildNameKey, titleKey } from './guilds/guilds';
 import { MATERIALS } from './items/materials';
+import { MOD_ITEMS, PURIFICATION } from './items/modItems';
 import { ITEM_TEMPLATES } from './items/templates';
 import { AFFIXES } from './loot/affixes';
 import { ITEM_SETS, setName } from './loot/itemSets';
@@ -60,13 +62,26 @@ const effectNames: Entries = EFFECTS.flatMap(({ key, on }, type) => {
 /** Materials that an item's name may begin with. */
 const STUFFS: readonly string[] = [...new Set([...MATERIALS.map(({ name }) => name), ...WOODS])];
 
+/** Names that recipes give to what they make: "Hardened Leather Cuirass". Some are those of the kind. */
+const CRAFTED_NAMES = new Set(
+  RECIPES.flatMap(({ makes: { name, called } }) => (called && called !== name ? called : [])),
+);
+
 const FAMILIES = {
-  thing: keyed(
-    'thing',
-    ITEM_TEMPLATES,
-    ({ index }) => index,
-    ({ name }) => name,
-  ),
+  thing: [
+    ...keyed(
+      'thing',
+      [...ITEM_TEMPLATES, ...MOD_ITEMS],
+      ({ index }) => index,
+      ({ name }) => name,
+    ),
+    ...keyed(
+      'crafted',
+      [...CRAFTED_NAMES],
+      (name) => name.replace(/\W/g, ''),
+      (name) => name,
+    ),
+  ],
   material: keyed(
     'material',
     STUFFS,
@@ -81,7 +96,7 @@ const FAMILIES = {
   ),
   potion: keyed(
     'potion',
-    POTIONS,
+    [...POTIONS, { name: PURIFICATION.displayName }],
     ({ name }) => name.replace(/\W/g, ''),
     ({ name }) => name,
   ),
@@ -198,9 +213,14 @@ export function nounFor(name: string, n: number): string {
   return name.endsWith('ch') ? `${name}es` : `${name}s`;
 }
 
+/** What the name of a potion's recipe begins with. */
+export const RECIPE_FOR = 'Recipe: ';
+
 /** Translates an item's name, which may begin with its material: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
+  if (english.startsWith(RECIPE_FOR))
+    return t('brew.recipe', { name: nameOf('potion', english.slice(RECIPE_FOR.length)) });
   const rare = keyOf('thing', english)
     ? null
     : (marvelName(english) ?? magicName(english) ?? rareName(english));

@@ -9,7 +9,7 @@ import { registerWeapon, WEAPONS } from './weapons';
 
 const like: Cell<ItemTemplate> = (cell) => templateNamed(cell);
 
-const MOD_ITEMS = readTable('modItems', modItemsSource, {
+export const MOD_ITEMS = readTable('modItems', modItemsSource, {
   index: whole,
   mod: oneOf(['comeSailAway', 'roleplayRealismItems']),
   setting: oneOf(['newWeapons', 'newArmor', 'boatParts']),
@@ -27,7 +27,7 @@ type ItemMod = 'comeSailAway' | 'roleplayRealism' | 'roleplayRealismItems';
 
 const PARALYSIS = '2,2';
 /** Cures several ailments at once. The ids are an effect type and its subtype. */
-const PURIFICATION: ModPotion = {
+export const PURIFICATION: ModPotion = {
   id: 'purification',
   displayName: 'Potion of Purification',
   level: 3,

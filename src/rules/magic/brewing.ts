@@ -1,12 +1,12 @@
 /** Brewing potions from ingredients. */
 
-import { listText, t } from '../../text/textManager';
+import { listText } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
-import { nameOf, thingName } from '../tableNames';
+import { RECIPE_FOR, thingName } from '../tableNames';
 import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
 
 export const isIngredient = (item: ItemRecord): boolean =>
@@ -19,7 +19,7 @@ const LESSON_PRICE = 3;
 export function makeRecipe({ key, name, price }: Potion): ItemRecord {
   return {
     ...makeItem(RECIPE),
-    name: t('brew.recipe', { name: nameOf('potion', name) }),
+    name: RECIPE_FOR + name,
     value: price * LESSON_PRICE,
     message: key,
   };
