@@ -23,6 +23,7 @@ it('table names are translated, and proper names stay as they are', () => {
     [keyed('Hardened Leather Greaves'), 'Lederschienen'],
     [keyed(POTIONS[0]!.name), 'Heiltrank'],
     ['brew.recipe', 'Rezept: {name}'],
+    [keyed('Potion of Luck'), 'Glückstrank'],
     ['gear.ofMaterial', '{thing} aus {material}'],
     ['gear.calledBefore', '{thing} ({word})'],
     ['gear.calledAfter', '{thing} {word}'],
@@ -42,6 +43,7 @@ it('table names are translated, and proper names stay as they are', () => {
   expect(thingName('Steel Light Flail')).toBe('Leichter Flegel aus Stahl');
   expect(thingName('Hardened Leather Greaves')).toBe('Lederschienen');
   expect(thingName(makeRecipe(POTIONS[0]!).name)).toBe('Rezept: Heiltrank');
+  expect(thingName('Potion of Luck')).toBe('Glückstrank');
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');

@@ -221,14 +221,13 @@ export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
   if (english.startsWith(RECIPE_FOR))
     return t('brew.recipe', { name: nameOf('potion', english.slice(RECIPE_FOR.length)) });
-  const rare = keyOf('thing', english)
-    ? null
-    : (marvelName(english) ?? magicName(english) ?? rareName(english));
-  if (rare !== null) return rare;
+  for (const family of ['thing', 'potion'] as const)
+    if (keyOf(family, english)) return nameOf(family, english);
+  const composed = marvelName(english) ?? magicName(english) ?? rareName(english);
+  if (composed !== null) return composed;
   const material = STUFFS.find((name) => english.startsWith(`${name} `));
   const kind = material ? english.slice(material.length + 1) : english;
-  if (keyOf('thing', english) || !material || !keyOf('thing', kind))
-    return nameOf('thing', nameOf('potion', english));
+  if (!material || !keyOf('thing', kind)) return english;
   return t('gear.ofMaterial', {
     material: nameOf('material', material),
     thing: nameOf('thing', kind),
