@@ -15,7 +15,6 @@ import { drinkable } from '../../rules/magic/potions';
 import { hasUse } from '../../rules/magic/useItem';
 import { foodOf } from '../../rules/survival/food';
 import { switches } from '../../rules/switches';
-import { readBindings } from '../../systems/input/bindings';
 import { keyOf } from '../../systems/input/keyOf';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../words';
@@ -65,11 +64,7 @@ for (const recipe of RECIPES) {
 }
 
 /** Names the key for everything that the player can do with horse and wagon. */
-export function saddleLine(): string {
-  const { primary, secondary } = readBindings().transport;
-  const hasKey = (primary ?? secondary) !== null;
-  return t(hasKey ? 'saddle.hello.key' : 'saddle.hello.none', { key: keyOf('transport') });
-}
+export const saddleLine = (): string => t('saddle.hello.key', { key: keyOf('transport') });
 
 /** One line for each purpose; none if the item's figures or its name say enough. */
 export function purposeLines(item: ItemRecord): readonly string[] {
