@@ -47,11 +47,18 @@ it('table names are translated, and proper names stay as they are', () => {
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');
   expect(nameOf('foe', 'Rat-Eater Bryn')).toBe('Rat-Eater Bryn');
-  const effects = ['Levitate', 'Nux Vomica: Levitate', 'Steel Longsword', 'My Own Spell'];
+  const effects = [
+    'Levitate',
+    'Nux Vomica: Levitate',
+    'Steel Longsword',
+    'Last Watch of the North',
+    'My Own Spell',
+  ];
   expect(effects.map((name) => activeEffectName({ name }))).toEqual([
     'Schweben',
     'Brechnuss: Schweben',
     'Langschwert aus Stahl',
+    'Letzte Wache des Nordens',
     'My Own Spell',
   ]);
 });

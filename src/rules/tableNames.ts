@@ -235,6 +235,8 @@ export function thingName(english: string): string {
 }
 
 function spellOrEffectName(english: string): string {
+  const set = ITEM_SETS.find(({ name }) => name === english);
+  if (set) return setName(set);
   for (const family of ['condition', 'spell', 'disease', 'potion', 'effect'] as const) {
     const own = nameOf(family, english);
     if (own !== english) return own;

@@ -157,14 +157,14 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[]
   return [sleep ? withNote(stage, sleep) : stage, ...tiers.map((tier) => tierText(tier, count))];
 }
 
-/** The active tiers of all sets that an entity wears. */
-export function activeTiers(entity: Entity): readonly SetTier[] {
-  if (!switches.lootRarity) return [];
-  return ITEM_SETS.flatMap((set) => {
-    const worn = wornPieces(entity, set);
-    return worn.some(isBroken) ? [] : set.tiers.filter(({ at }) => worn.length >= at);
-  });
+function tiersOf(entity: Entity, set: ItemSet): readonly SetTier[] {
+  const worn = switches.lootRarity ? wornPieces(entity, set) : [];
+  return worn.some(isBroken) ? [] : set.tiers.filter(({ at }) => worn.length >= at);
 }
 
-export const setPowers = (entity: Entity): readonly Enchantment[] =>
-  activeTiers(entity).flatMap(({ values }) => values);
+/** The active tiers of all sets that an entity wears. */
+export const activeTiers = (entity: Entity): readonly SetTier[] =>
+  ITEM_SETS.flatMap((set) => tiersOf(entity, set));
+
+export const setPowers = (entity: Entity, set: ItemSet): readonly Enchantment[] =>
+  tiersOf(entity, set).flatMap(({ values }) => values);

@@ -72,6 +72,8 @@ it('describes the bonuses of a set, the missing pieces and why it is inactive', 
     '2 pieces - Quick Eye: +8 luck',
     '4 pieces - Light Wing: +12 speed, +15 stealth (1 more)',
   ]);
+  // The character sheet lists effects by name.
+  expect(ada.activeEffects).toMatchObject([{ stat: 'luck', magnitude: 8, name: set.name }]);
   pieces[1]!.unidentified = true;
   expect(setBonusLines(pieces[3]!, ada)[0]).toBe("The Magpie's Wardrobe: 2 of 4 worn, Quick Eye");
   expect(setBonusLines(pieces[1]!, ada)).toEqual([]);

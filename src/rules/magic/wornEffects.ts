@@ -8,7 +8,7 @@ import { POWERS, powerType } from '../items/artifacts';
 import type { Enchantment, ItemRecord } from '../items/item';
 import { wornItems } from '../items/worn';
 import { affixPowers } from '../loot/affixes';
-import { setPowers } from '../loot/itemSets';
+import { ITEM_SETS, type ItemSet, setPowers } from '../loot/itemSets';
 import { marvelPowers } from '../loot/marvels';
 import { endEffects } from './activeEffects';
 import { WORN_KEYS } from './effectKeys';
@@ -29,7 +29,7 @@ export function powersOf(item: ItemRecord): readonly Enchantment[] {
   return [...enchantments, ...customEnchantments, ...affixPowers(item), ...marvelPowers(item)];
 }
 
-const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? ''}`;
+const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? item.legendary ?? ''}`;
 
 /** Adds the effects of a spell that lasts while the item is worn, at their strength for level 1. */
 function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since: number): void {
@@ -94,8 +94,14 @@ function sumUp(entity: Entity): Record<string, number> {
   return totals;
 }
 
-/** Source of the powers of a complete set. */
-const SET_MAGIC: ItemRecord = { group: 'MagicItems', templateIndex: -1, name: 'Set', value: 0 };
+/** An item in place of a set, as the source of its bonuses. */
+const itemOfSet = ({ key, name }: ItemSet): ItemRecord => ({
+  group: 'MagicItems',
+  templateIndex: -1,
+  name,
+  value: 0,
+  legendary: key,
+});
 
 /** Recalculates the effects of all worn items. Effects of items that were taken off end. */
 export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentContext = {}): void {
@@ -112,7 +118,8 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
       else layPower(entity, item, power);
     }
   }
-  for (const power of setPowers(entity)) layPower(entity, SET_MAGIC, power);
+  for (const set of ITEM_SETS)
+    for (const power of setPowers(entity, set)) layPower(entity, itemOfSet(set), power);
   entity._enchantMods = sumUp(entity);
   refreshMaxima(entity);
 }
