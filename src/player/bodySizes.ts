@@ -63,3 +63,6 @@ export const SWIM = {
  * is moved back.
  */
 export const WEDGED = { moves: 0.004, mayJump: 0.4, givesUp: 3 } as const;
+
+/** A body is pinned if it stays within `within` metres although it has tried each direction for `seconds`. */
+export const PINNED = { within: 0.4, seconds: 0.5 } as const;

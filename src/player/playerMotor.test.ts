@@ -286,13 +286,33 @@ test('a body climbs over a thin rim along the edge', () => {
   expect(body.pos[1]).toBeCloseTo(1, 2);
 });
 
-test('a body that hangs without room returns to where it had some', () => {
+test.each([{ jump: false }, { jump: true }])(
+  'a body that hangs without room returns to where it had some, jumping: $jump',
+  ({ jump }) => {
+    const world = courtyard();
+    const body = bodyAt(world, [-12, 0, 3]);
+    for (const level of [0.5, 1, 1.5, 2, 2.5]) box(world, 'shelf', [-8, level, -8], [-4, level + 0.1, -4]);
+    [body.pos[0], body.pos[1], body.pos[2], body.grounded] = [-6, 0.7, -6, false];
+    for (let half = 0; half < 8; half++) run(body, 0.5, { jump });
+    expect(body.pos[0]).toBeCloseTo(-12, 2);
+  },
+);
+
+test('a body that is pinned upright ducks out once it has tried all directions', () => {
   const world = courtyard();
-  const body = bodyAt(world, [-12, 0, 3]);
-  for (const level of [0.5, 1, 1.5, 2, 2.5]) box(world, 'shelf', [-8, level, -8], [-4, level + 0.1, -4]);
-  [body.pos[0], body.pos[1], body.pos[2], body.grounded] = [-6, 0.7, -6, false];
-  run(body, 4, {});
-  expect(body.pos[0]).toBeCloseTo(-12, 2);
+  for (const [x, z] of [
+    [-6.5, -6],
+    [-5.5, -6],
+    [-6, -5.5],
+    [-6, -6.5],
+  ] as const)
+    box(world, 'rock', [x - 0.15, 1.3, z - 0.15], [x + 0.15, 3, z + 0.15]);
+  const body = bodyAt(world, [-6, 0, -6]);
+  for (const x of [1, -1]) for (const z of [1, -1]) run(body, 0.7, { x, z, jump: true });
+  run(body, 1, { x: 1 });
+  expect(body.pos[0]).toBeGreaterThan(-5);
+  run(body, 1, {});
+  expect(body.crouching).toBe(false);
 });
 
 test('a body that was struck while it hung comes down at the foot of the wall', () => {

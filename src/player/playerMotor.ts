@@ -82,6 +82,8 @@ export interface Landing {
 const collides = (height: number): number =>
   height <= size.TALL ? Math.min(height, size.STAND_HEIGHT) : height;
 
+const wasTried = (seconds: number): boolean => seconds > size.PINNED.seconds;
+
 export class PlayerMotor implements PositionHolder {
   /** Position between the feet. */
   readonly pos: MutableVec3 = [0, 0, 0];
@@ -126,6 +128,9 @@ export class PlayerMotor implements PositionHolder {
   readonly #before: MutableVec3 = [0, 0, 0];
   /** Last position with firm ground, to which a stuck body is moved back. */
   readonly #safe: MutableVec3 = [0, 0, 0];
+  /** The place that the body does not get away from, and for how many seconds it has tried each quarter of the compass. */
+  readonly #pinnedAt: MutableVec3 = [0, 0, 0];
+  readonly #tried: [number, number, number, number] = [0, 0, 0, 0];
   readonly #aside: [x: number, z: number] = [0, 0];
   #left = 0;
   #highest = 0;
@@ -164,7 +169,7 @@ export class PlayerMotor implements PositionHolder {
 
   /** Moves the body with the lift or platform on which it stands. */
   carry(dx: number, dy: number, dz: number): void {
-    for (const point of [this.pos, this.#before, this.#safe, this.eye, this.shown])
+    for (const point of [this.pos, this.#before, this.#safe, this.#pinnedAt, this.eye, this.shown])
       shiftPoint(point, dx, dy, dz);
     this.#highest += dy;
     this.guide?.shift(dx, dy, dz);
@@ -286,9 +291,26 @@ export class PlayerMotor implements PositionHolder {
     if (this.standCapsule > size.TALL) bendUnder(this, wish);
     const upright = this.standCapsule - this.standingHeightAdjustment;
     // Under a low ceiling the head stays bent.
-    const wanted = wish.crouch ? [size.CROUCH_HEIGHT] : [upright, this.standCapsule - HEAD_DIP_DROP];
+    const wanted =
+      wish.crouch || this.#isPinned(wish)
+        ? [size.CROUCH_HEIGHT]
+        : [upright, this.standCapsule - HEAD_DIP_DROP];
     this.height = wanted.find((height) => height <= this.height || this.#mayRise(height)) ?? this.height;
     this.crouching = this.height < Math.min(this.standCapsule, size.STAND_HEIGHT) - 0.4;
+  }
+
+  /**
+   * Whether the body is in a cleft that it does not get out of upright, although the player has tried all directions. It
+   * may have come in with a bent head.
+   */
+  #isPinned({ x, z }: MotorWish): boolean {
+    const [fromX, , fromZ] = this.#pinnedAt;
+    if (lengthOf(this.pos[0] - fromX, this.pos[2] - fromZ) > size.PINNED.within) {
+      copyPoint(this.#pinnedAt, this.pos);
+      this.#tried.fill(0);
+    }
+    if (lengthOf(x, z) > 0.3) this.#tried[(x > 0 ? 1 : 0) + (z > 0 ? 2 : 0)]! += MOTOR_STEP;
+    return this.#tried.every(wasTried);
   }
 
   #mayRise(height: number): boolean {
@@ -309,7 +331,6 @@ export class PlayerMotor implements PositionHolder {
     if (this.#sinceJumpWish < JUMP_GRACE_S && mayJump && velocity[1] <= 0.5) {
       this.#sinceJumpWish = Infinity;
       this.#sinceGround = Infinity;
-      this.#wedged = 0;
       velocity[1] = size.JUMP_SPEED * Math.sqrt(this.jumpPower);
       this.grounded = false;
       this.#highest = this.pos[1];
