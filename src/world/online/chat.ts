@@ -214,15 +214,18 @@ export class Chat {
       this.tell(lack);
       return;
     }
+    const line = emote ? `/me ${text}` : text;
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
     if (id && !this.#joined.has(id)) {
-      this.#unsaid.set(id, emote ? `/me ${text}` : text);
+      this.#unsaid.set(id, line);
       this.#tellOutside(id);
       return;
     }
     if (isOff(channel)) writeSetting('Chat', 'Language', true);
     const ch: ChatChannel | undefined = channel ?? undefined;
-    if (!this.#lineOf(channel).sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
+    if (this.#lineOf(channel).sendChat(text, { ch, me: emote })) return;
+    this.tell(t('chat.unsent'));
+    this.#box.turnTo(channel ?? 'local', line);
   }
 
   #tellOutside(id: JoinedChannel): void {
