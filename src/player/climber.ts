@@ -25,6 +25,9 @@ const BAND_M = 0.6;
 /** Seconds of hanging after which a held jump key climbs. The press that led to the ledge is shorter. */
 const PULL_AFTER_S = 0.4;
 const SHIMMY_SPEED = 0.9;
+/** Height above the floor up to which a step back from the wall lets go. */
+const STEPS_DOWN_M = 1;
+const DOWN: Vec3 = [0, -1, 0];
 /** Minimum speed for running up a wall. */
 const WALLRUN_SPEED = 3.6;
 const WALL_GAP = 0.06;
@@ -326,7 +329,10 @@ export class Climber implements BodyGuide {
     const forwards = wish.x * into[0] + wish.z * into[2];
     const aside = wish.x * into[2] - wish.z * into[0];
     if (forwards < 0.3) this.#rested = true;
-    if (wish.crouch || this.#grip <= 0) {
+    // Players who walk away do not notice that their feet hang a little above the floor.
+    const leaves =
+      forwards < -0.6 && this.body.collider.raycast(this.body.pos, DOWN, STEPS_DOWN_M) < Infinity;
+    if (wish.crouch || leaves || this.#grip <= 0) {
       this.letGo();
       return false;
     }

@@ -253,6 +253,11 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
   run(body, 20, {});
   expect(climber.hanging).toBe(false);
   expect(body.pos[1]).toBeCloseTo(0, 2);
+  // With the feet near the floor, a step back is enough.
+  body.place([-12, 0, 3]);
+  run(body, 0.5, { z: 1, jump: true });
+  run(body, 1, { z: -1 });
+  expect([climber.hanging, body.grounded, body.pos[2] < 3]).toEqual([false, true, true]);
   // Walking on with the jump key held leads to the top.
   body.place([-12, 0, 3]);
   run(body, 2.5, { z: 1, jump: true, rise: 1 });

@@ -310,7 +310,7 @@ export class PlayerMotor implements PositionHolder {
       this.#tried.fill(0);
     }
     if (lengthOf(x, z) > 0.3) this.#tried[(x > 0 ? 1 : 0) + (z > 0 ? 2 : 0)]! += MOTOR_STEP;
-    return this.#tried.every(wasTried);
+    return this.#tried.every(wasTried) && this.saddle === 0 && !this.isPlayerSwimming;
   }
 
   #mayRise(height: number): boolean {
