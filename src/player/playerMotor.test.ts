@@ -303,6 +303,20 @@ test.each([{ jump: false }, { jump: true }])(
   },
 );
 
+test('a body does not step down into a cleft that is too narrow to leave', () => {
+  const world = courtyard();
+  box(world, 'step', [-15, 0, 2], [-9, 0.4, 4]);
+  for (const side of [-1, 1]) {
+    const [low, high] = [-12 + side * 0.03, -12 + side * 0.93];
+    const leaning = [low, 0, 2, high, 3, 2, low, 0, 6, high, 3, 6];
+    world.addMesh('rock', leaning, [0, 1, 2, 1, 3, 2], AT_ORIGIN);
+  }
+  const body = bodyAt(world, [-12, 0.4, 3]);
+  run(body, 1, { z: 1 });
+  run(body, 1, { z: -1 });
+  expect(body.pos[2]).toBeLessThan(3);
+});
+
 test('a body that is pinned upright ducks out once it has tried all directions', () => {
   const world = courtyard();
   for (const [x, z] of [

@@ -83,6 +83,7 @@ const collides = (height: number): number =>
   height <= size.TALL ? Math.min(height, size.STAND_HEIGHT) : height;
 
 const wasTried = (seconds: number): boolean => seconds > size.PINNED.seconds;
+const wasTriedTwice = (seconds: number): boolean => seconds > size.PINNED.seconds * 2;
 
 export class PlayerMotor implements PositionHolder {
   /** Position between the feet. */
@@ -305,7 +306,11 @@ export class PlayerMotor implements PositionHolder {
    */
   #isPinned({ x, z }: MotorWish): boolean {
     const [fromX, , fromZ] = this.#pinnedAt;
-    if (lengthOf(this.pos[0] - fromX, this.pos[2] - fromZ) > size.PINNED.within) {
+    // If ducking does not help either, the body stands up again: through narrow gaps it needs its speed.
+    if (
+      lengthOf(this.pos[0] - fromX, this.pos[2] - fromZ) > size.PINNED.within ||
+      this.#tried.every(wasTriedTwice)
+    ) {
       copyPoint(this.#pinnedAt, this.pos);
       this.#tried.fill(0);
     }
@@ -371,8 +376,11 @@ export class PlayerMotor implements PositionHolder {
       const climbed = this.#space.footing.y - y;
       pos[1] = this.#space.footing.y;
       this.groundKey = this.#space.footing.key;
-      // There is no headroom on the step.
-      if (climbed > 0.01 && !this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)) {
+      // There is no headroom on the step, or no room for the body beside it.
+      if (
+        Math.abs(climbed) > 0.01 &&
+        !this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)
+      ) {
         this.#stopAt(x, y, z);
         return;
       }
