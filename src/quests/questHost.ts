@@ -135,6 +135,8 @@ export interface QuestHost {
   skill(name: string): number;
   /** Whether the player knows a spell of the table, by its number. */
   knowsSpell(spell: number): boolean;
+  /** Whether the player's whole magicka is enough to cast it. */
+  canAfford(spell: number): boolean;
 
   findSite(query: SiteQuery): QuestSite | null;
   /** A specific place, by name and numbers of the table of places. */

@@ -45,6 +45,7 @@ const QUIET: QuestHost = {
   attribute: () => 0,
   skill: () => 0,
   knowsSpell: () => true,
+  canAfford: () => true,
   findSite: () => null,
   findPermanentSite: () => null,
   findIndividual: () => null,

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
+import { SPELLS } from '../../rules/magic/spells';
 import { restartQuest } from '../journal/restart';
 import { QuestEngine } from '../machine/engine';
 import { putAside, questSection, reclaimQuest } from '../machine/questSaves';
@@ -39,6 +40,7 @@ _done_ task:
 	end quest
 `;
 const VERMIN = ERRAND.replace('is Orc', 'is Giant_rat');
+const NAP = VERMIN.replace('\tplace foe', '\tcast Sleep spell do _done_\n\tplace foe');
 /** Promises gold that is never paid, and has a foe that never comes. */
 const PARCEL = `DisplayName: Parcel
 
@@ -119,6 +121,7 @@ function begin(rows = LIST) {
       HARD: ERRAND,
       TAME: VERMIN,
       TAME2: VERMIN,
+      NAP,
       PARTS,
       FIND,
       PARCEL,
@@ -282,6 +285,16 @@ it('offers no deadly quest if there is another', () => {
   const drawn = Array.from({ length: 8 }, () => drawOffer(engine, HOST, player(1))?.definition.key);
   expect(new Set(drawn)).toEqual(new Set(['TAME']));
   expect(drawOffer(begin('HARD, Merchants, N, 0, 0, , 0, 3\n').engine, HOST, player(1))).not.toBeNull();
+});
+
+it('offers no quest for whose spell the player lacks the magicka', () => {
+  const { engine } = begin('NAP, MagesGuild, M, 0, 0\n');
+  const giver = { ...HOST, group: 'MagesGuild' };
+  const draw = () => drawOffer(engine, giver, { ...player(1), rank: 0 })?.definition.key;
+  engine.host.canAfford = () => false;
+  expect(draw()).toBeUndefined();
+  engine.host.canAfford = (spell) => spell === SPELLS.find(({ name }) => name === 'Sleep')?.id;
+  expect(draw()).toBe('NAP');
 });
 
 it('offers new quests before those already done, and none again within a week', () => {

@@ -6,7 +6,7 @@ import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { NpcFacts, QuestText } from '../questHost';
 import type { PackRow } from '../script/packList';
-import { isDeadly, termsOf } from './terms';
+import { isCastable, isDeadly, termsOf } from './terms';
 
 export interface QuestGiver extends NpcFacts {
   /** The group in the lists for which they offer quests. */
@@ -158,7 +158,8 @@ export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applic
   let deadly: Quest | null = null;
   for (const { name } of newFirst(engine, rows)) {
     const quest = engine.setUp(name, giver);
-    if (quest && !isDeadly(quest, player.level)) return keepOffer(engine, giver, quest);
+    if (!quest || !isCastable(quest)) continue;
+    if (!isDeadly(quest, player.level)) return keepOffer(engine, giver, quest);
     deadly ??= quest;
   }
   return keepOffer(engine, giver, deadly);

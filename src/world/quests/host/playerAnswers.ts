@@ -15,6 +15,7 @@ import { templateNamed, templateOf } from '../../../rules/items/templates';
 import { endEffects } from '../../../rules/magic/activeEffects';
 import { cureInfections } from '../../../rules/magic/afflictions';
 import { contractDisease } from '../../../rules/magic/diseases';
+import { spellPointCost } from '../../../rules/magic/spellCost';
 import { spellOf } from '../../../rules/magic/spells';
 import { clanOf } from '../../../rules/magic/vampirism';
 import { goldWithLetters, payWithLetters } from '../../../rules/property/accounts';
@@ -71,6 +72,10 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
       return skill ? skillOf(player(), skill) : 0;
     },
     knowsSpell: (spell) => player().spells.some(({ name }) => name === spellOf(spell)?.name),
+    canAfford: (spell) => {
+      const known = spellOf(spell);
+      return known !== undefined && spellPointCost(player(), known) <= player().maxMagicka;
+    },
     gold: (credit) => (credit ? goldWithLetters(player()) : player().gold),
     pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
