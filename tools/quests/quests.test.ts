@@ -466,6 +466,15 @@ it.each([1, 2, 3])("the vampires' keeper waits until the bracelet can reach him:
   expect(cure.getClock('_S.10')!.length).toBeGreaterThan(days * MINUTES_PER_DAY);
 });
 
+it('a fighter from the far end of the land can take the letter to the queen by the safe way', () => {
+  const game = new TestGame();
+  game.journey = 50;
+  const engine = new QuestEngine(completeHost(game), library);
+  const quest = engine.setUp('M0B11Y18', QUESTOR)!;
+  for (const clock of ['_patsy', '_gettraitor'])
+    expect(quest.getClock(clock)!.length).toBeGreaterThan(50 * MINUTES_PER_DAY);
+});
+
 it.each([
   // Only the keeper knows in which of two lairs the right vampire lies.
   ['_CUREVAM', '_vamp1', { deed: 'bring', symbol: '_vamp2' }],
