@@ -45,12 +45,13 @@ export function cottage(store: ModelStore, name: string, who: readonly Person[])
   d.windows(loft, 'west', [2.6], 'windowShutters');
   d.beams(room);
 
-  hearthFire(d, room, 'west', 2.8);
+  // The bed fills the northern half of the western wall.
+  hearthFire(d, room, 'west', 1.8);
   laidTable(d, room, 3.4, 3.3, 'tableSmall');
   sleepingCorner(d, room, 'north', 0.8, 'bedPoor');
   container(d, room, 'east', 1, 'drawers');
   d.stage.flat('decor', 'spinningWheel', [5.8, 0, 2.3]);
-  d.stage.flat('decor', 'broom', [0.35, 0, 0.9]);
+  d.stage.flat('decor', 'broom', [0.3, 0, 0.3]);
   d.stage.flat('decor', 'hangingHerbs', [1.6, 1.7, 0.25]);
   who.forEach((person, index) => {
     d.stage.person(person, [2 + index * 2.4, 0, 1.4 + index], index * 2.5, FACTION.None);

@@ -172,6 +172,30 @@ test('chests, people, foes and quest items in dungeons are not inside furniture'
   expect(blocked).toEqual([]);
 });
 
+test('no bed stands in a fireplace', () => {
+  const idOf = (furniture: string) => store.named(`furniture ${furniture}`, () => {});
+  const beds = ['bedPoor', 'bedInn', 'bedDouble', 'bedRich'].map(idOf);
+  const hearth = idOf('fireplace');
+  const burning = interiors.flatMap(([name, { models: things }]) => {
+    const corners = things
+      .filter(({ modelId }) => beds.includes(modelId))
+      .flatMap(({ modelId, position, yaw }) => {
+        const { positions } = store.models.get(modelId)!;
+        return Array.from({ length: positions.length / 3 }, (_, i) =>
+          placed([positions[i * 3]!, positions[i * 3 + 1]!, positions[i * 3 + 2]!], position, yaw),
+        );
+      });
+    const isIn = ([x, y, z]: Vec3) =>
+      things.some(({ modelId, position: at, yaw }) => {
+        if (modelId !== hearth || Math.abs(y - at[1]) > 1.5) return false;
+        const [across, , out] = placed([x - at[0], 0, z - at[2]], [0, 0, 0], -yaw);
+        return Math.abs(across) < 1.1 && out < 0.6;
+      });
+    return corners.some(isIn) ? [name] : [];
+  });
+  expect(burning).toEqual([]);
+});
+
 test('the bank counts the rooms of the houses that it sells', () => {
   const rooms = Object.fromEntries(interiors.map(([name, interior]) => [name, roomsOf(interior)]));
   expect(rooms).toMatchObject({ cottageForSale: 2, houseForSale: 5, manorForSale: 6 });
