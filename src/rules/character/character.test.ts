@@ -182,11 +182,13 @@ it('every class and race starts with a weapon that it can wield', () => {
     const entity = createCharacter({ ...giver, race: people, career }, seededRandom(3));
     const held = entity.equip.slots[SLOT.RightHand]!;
     expect([entity.race, career.name, wearRefusal(entity, held)]).toEqual([race, career.name, null]);
+    expect(entity.items.filter((item) => wearRefusal(entity, item) === 'forbidden')).toEqual([]);
     return [entity.equip.slots[SLOT.ChestArmor]?.name, held.name];
   };
   for (const career of CLASSES) armed('giant', career);
   const own = { ...CLASSES[0]!, name: 'Hermit', forbids: ['Leather', 'ShortBlade', 'LongBlade', 'Axe'] };
   expect(armed('breton', own)).toEqual(['Chain Cuirass', 'Iron Mace']);
+  armed('breton', { ...own, primarySkills: ['Archery', 'Running', 'BluntWeapon'], forbids: ['Archery'] });
 });
 
 it.each(CLASSES.map((career) => [career.name, career] as const))(

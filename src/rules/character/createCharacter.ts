@@ -117,11 +117,12 @@ function dress(entity: Entity, suited: boolean, random: RandomSource): void {
   const { career } = entity;
   for (const piece of suited ? firstArmour(entity) : []) give(piece, true);
   const weapon = armsFor(entity, suited ? suitingArms(career) : []);
-  // Archers always get a bow, and everybody a melee weapon.
-  const shoots = suited && (isBow(weapon) || career.primarySkills.includes('Archery'));
-  if (shoots) {
+  // Archers always get a bow, unless their class forbids it, and everybody gets a melee weapon.
+  const bow = makeByName('Short Bow');
+  const isArcher = career.primarySkills.includes('Archery') && wearRefusal(entity, bow) === null;
+  if (suited && (isBow(weapon) || isArcher)) {
     give(makeArrows(START_ARROWS), false);
-    give(isBow(weapon) ? armsFor(entity, []) : makeByName('Short Bow'), false);
+    give(isBow(weapon) ? armsFor(entity, []) : bow, false);
   }
   give(weapon, true);
   if (switches.bandaging) give(makeItem(templateNamed('Bandage').index, MEDICAL_SUPPLIES), false);
