@@ -2,7 +2,12 @@ import { describe, expect, test } from 'vitest';
 import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
-import { BLOCK_NATURE_ARCHIVE, LIGHTS_ARCHIVE, LOOT_ARCHIVE } from '../../../../src/core/codes/textures';
+import {
+  ANIMALS_ARCHIVE,
+  BLOCK_NATURE_ARCHIVE,
+  LIGHTS_ARCHIVE,
+  LOOT_ARCHIVE,
+} from '../../../../src/core/codes/textures';
 import {
   DUNGEON_BLOCK_METRES,
   TILES_PER_BLOCK,
@@ -201,12 +206,17 @@ test('the bank counts the rooms of the houses that it sells', () => {
   expect(rooms).toMatchObject({ cottageForSale: 2, houseForSale: 5, manorForSale: 6 });
 });
 
-/** Walks through a town block from its centre or, if a hill is there, from beside it. */
-function stroll(block: TownBlock): Walk {
-  const parts = block.buildings.map(
+/** The houses and the scenery of a town block. */
+function solidsIn({ buildings, scenery }: TownBlock) {
+  const parts = buildings.map(
     ({ exterior, position, yaw }): PlacedPart => ({ part: exterior, position, yaw }),
   );
-  const world = solidsOf([...parts, { part: block.scenery, position: [0, 0, 0], yaw: 0 }], models);
+  return solidsOf([...parts, { part: scenery, position: [0, 0, 0], yaw: 0 }], models);
+}
+
+/** Walks through a town block from its centre or, if a hill is there, from beside it. */
+function stroll(block: TownBlock): Walk {
+  const world = solidsIn(block);
   const [low, high] = [0, TOWN_BLOCK_METRES];
   world.addMesh(
     'ground',
@@ -324,6 +334,20 @@ describe('outdoors', () => {
           .filter(({ points }) => points.some(isInside))
           .map(({ modelId, position }) => [name, modelId, ...position]);
       });
+    });
+    expect(stuck).toEqual([]);
+  });
+
+  test('no bush, tree, animal or person is stuck in a wall, a stall or a well', () => {
+    const stuck = blocks.flatMap((block) => {
+      const world = solidsIn(block);
+      const isBushOrTree = (record: number) => (record >= 8 && record < 16) || record >= 24;
+      return block.scenery.flats
+        .filter(({ archive, record, person }) =>
+          archive === BLOCK_NATURE_ARCHIVE ? isBushOrTree(record) : person || archive === ANIMALS_ARCHIVE,
+        )
+        .filter(({ position: [x, y, z] }) => world.sphereOverlaps([x, y + 0.5, z], 0.12).length > 0)
+        .map(({ archive, record, position }) => [block.name, archive, record, ...position]);
     });
     expect(stuck).toEqual([]);
   });

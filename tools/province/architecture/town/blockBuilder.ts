@@ -20,6 +20,8 @@ const MIDDLE = TOWN_BLOCK_METRES / 2;
 const DOORWAY = 1.6;
 /** Metres from the middle of a fountain within which nothing grows. */
 const FOUNTAIN = 3.6;
+/** Metres between a plant and a wall. */
+const TRUNK = 0.8;
 /** Area in front of a dungeon's door where nothing grows, in metres. */
 const DOORSTEP = { ahead: 14, aside: 2.5 } as const;
 
@@ -33,8 +35,6 @@ export function blockName(manner: Land['manner'], name: string): string {
 
 /** Quarter turns, clockwise. */
 export type Turns = 0 | 1 | 2 | 3;
-
-const isBetween = ([from, to]: readonly number[], at: number): boolean => from! < at && at < to!;
 
 export class BlockBuilder {
   readonly #ground = new Uint8Array(TILES_PER_BLOCK ** 2);
@@ -135,8 +135,10 @@ export class BlockBuilder {
     return [x + east * on, y, z + north * on];
   }
 
-  #isInHouse([x, , z]: Vec3): boolean {
-    return this.#lots.some(({ area: [across, along] }) => isBetween(across!, x) && isBetween(along!, z));
+  /** Whether a point is in a house or closer to its walls than `margin` metres. */
+  #isInHouse([x, , z]: Vec3, margin = 0): boolean {
+    const isNear = ([from, to]: readonly number[], at: number) => from! - margin < at && at < to! + margin;
+    return this.#lots.some(({ area: [across, along] }) => isNear(across!, x) && isNear(along!, z));
   }
 
   /**
@@ -265,7 +267,8 @@ export class BlockBuilder {
     const { part } = this.scenery;
     // Plants are spread before it is known what else stands there.
     const isTaken = ([x, , z]: Vec3) =>
-      this.#isInHouse([x, 0, z]) || this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
+      this.#isInHouse([x, 0, z], TRUNK) ||
+      this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
     const flats = part.flats.filter(
       ({ archive, position }) => archive !== BLOCK_NATURE_ARCHIVE || !isTaken(position),
     );

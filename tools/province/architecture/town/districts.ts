@@ -382,8 +382,8 @@ function market(land: Land, plan: Market): TownBlock {
   block.piece('trough', 88.6, 72, Math.PI / 2);
   block.flat('animal', 'goat', 87.4, 70.4);
   block.flat('animal', 'hen', 65, 81.4);
-  block.flat('animal', 'hen', 59.4, 62.2);
-  block.flat('animal', 'hen', 60.2, 63.1);
+  block.flat('animal', 'hen', 58.2, 62.6);
+  block.flat('animal', 'hen', 57.6, 61.6);
   block.flat('animal', 'dog', 61.6, 58.9);
   backYard(block, 15, 16, 1);
   backYard(block, 68, 16, 2);
@@ -537,7 +537,7 @@ function poorQuarter(land: Land): TownBlock {
   ].forEach(([x, z], index) => {
     backYard(block, x!, z!, index + 1);
   });
-  block.piece('well', 78, 26);
+  block.piece('well', 74.5, 27);
   block.at([56, 0, 57.5], 2.4, (stage) => stage.person('beggarMan', [0, 0, 0], 0, FACTION.None));
   return block.finish();
 }
