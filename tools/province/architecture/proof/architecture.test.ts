@@ -5,6 +5,7 @@ import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../..
 import {
   ANIMALS_ARCHIVE,
   BLOCK_NATURE_ARCHIVE,
+  DECOR_ARCHIVE,
   LIGHTS_ARCHIVE,
   LOOT_ARCHIVE,
 } from '../../../../src/core/codes/textures';
@@ -158,7 +159,7 @@ test('lamps in dungeons stand on something', () => {
   expect(floating).toEqual([]);
 });
 
-test('chests, people, foes and quest items in dungeons are not inside furniture', () => {
+test('chests, people, foes and quest items in dungeons are not inside furniture or decorations', () => {
   const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
     const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
     const isIn = ([x, y, z]: Vec3, high: number, radius: number) =>
@@ -168,10 +169,15 @@ test('chests, people, foes and quest items in dungeons are not inside furniture'
     );
     const bodies = part.markers.filter(({ kind }) => kind === 'quest' || kind === 'foe');
     const items = part.markers.filter(({ kind }) => kind === 'questItem');
+    const isBehindDecor = ([x, y, z]: Vec3) =>
+      part.flats.some(
+        ({ archive, position: at }) =>
+          archive === DECOR_ARCHIVE && Math.hypot(at[0] - x, at[1] - y, at[2] - z) < 0.3,
+      );
     return [
       ...chests.filter(({ position }) => isIn(position, 0.5, 0.25)),
       ...bodies.filter(({ position }) => isIn(position, 0.9, 0.25)),
-      ...items.filter(({ position }) => isIn(position, 0.3, 0.12)),
+      ...items.filter(({ position }) => isIn(position, 0.3, 0.12) || isBehindDecor(position)),
     ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(blocked).toEqual([]);

@@ -137,7 +137,7 @@ export function builtHalls(d: DungeonBuilder): void {
       [21.6, 19.4],
       [29.6, 31.6],
     ],
-    [[32.4, 28]],
+    [[32.4, 29.6]],
   );
   d.quests(hoard, [[41, 41]], [[38.4, 44]]);
 }
