@@ -34,6 +34,19 @@ const RISE = 1.7;
 
 type Point = readonly [x: number, z: number];
 
+interface Corner {
+  readonly at: Point;
+  /** Whether it lies on the wall. */
+  readonly edge: boolean;
+}
+
+const CELL_CORNERS = [
+  [0, 0],
+  [1, 0],
+  [1, 1],
+  [0, 1],
+] as const;
+
 interface Place {
   /** Metres to the wall; negative inside the rock. */
   readonly room: number;
@@ -109,7 +122,20 @@ export class Cave {
     return this.#at(x, z).room;
   }
 
+  /** Height of the floor as drawn: its faces are flat, so they cut the bumps and steep parts of the formula. */
   floorAt(x: number, z: number): number {
+    const [first] = this.shape.field;
+    const { size } = this.#grid;
+    const outline = this.#outline(Math.floor((x - first) / size), Math.floor((z - first) / size));
+    const corners = outline.map((point) => this.#below(point));
+    for (let i = 2; i < corners.length; i++) {
+      const y = heightOn([corners[0]!, corners[i - 1]!, corners[i]!], x, z);
+      if (y !== null) return y;
+    }
+    return this.#floorAt(x, z);
+  }
+
+  #floorAt(x: number, z: number): number {
     const { room, floor, inside } = this.#at(x, z);
     return floor + wobble(x, z, 3, this.shape.seed + 2) * 0.1 * clamp(room, 0, inside);
   }
@@ -120,43 +146,46 @@ export class Cave {
     return floor + share * height * (1 + wobble(x, z, 4, this.shape.seed + 3) * 0.14);
   }
 
-  draw(b: MeshBuilder): void {
+  get #grid(): { readonly cells: number; readonly size: number } {
     const [first, last] = this.shape.field;
     const cells = Math.round((last - first) / CELL);
-    const size = (last - first) / cells;
-    const line = (i: number): number => first + i * size;
-    const rooms = Array.from({ length: (cells + 1) ** 2 }, (_, i) => {
-      return this.#at(line(i % (cells + 1)), line(Math.floor(i / (cells + 1)))).room;
+    return { cells, size: (last - first) / cells };
+  }
+
+  /** The open part of a grid cell: the whole cell, or what the wall leaves of it. */
+  #outline(column: number, row: number): readonly Corner[] {
+    const [first] = this.shape.field;
+    const { size } = this.#grid;
+    const corners = CELL_CORNERS.map(([dx, dz]) => {
+      const at: Point = [first + (column + dx) * size, first + (row + dz) * size];
+      return { at, room: this.#at(...at).room };
     });
+    const outline: Corner[] = [];
+    corners.forEach((corner, index) => {
+      const next = corners[(index + 1) % 4]!;
+      if (corner.room > 0) outline.push({ at: corner.at, edge: false });
+      if (corner.room > 0 !== next.room > 0) outline.push({ at: crossing(corner, next), edge: true });
+    });
+    return outline;
+  }
+
+  #below({ at: [x, z], edge }: Corner): Vec3 {
+    return [x, edge ? this.#at(x, z).floor : this.#floorAt(x, z), z];
+  }
+
+  draw(b: MeshBuilder): void {
+    const { cells } = this.#grid;
     for (let row = 0; row < cells; row++) {
       for (let column = 0; column < cells; column++) {
-        const corners = (
-          [
-            [0, 0],
-            [1, 0],
-            [1, 1],
-            [0, 1],
-          ] as const
-        ).map(([dx, dz]) => ({
-          at: [line(column + dx), line(row + dz)] as Point,
-          room: rooms[(row + dz) * (cells + 1) + column + dx]!,
-        }));
-        const outline: { at: Point; edge: boolean }[] = [];
-        corners.forEach((corner, index) => {
-          const next = corners[(index + 1) % 4]!;
-          if (corner.room > 0) outline.push({ at: corner.at, edge: false });
-          if (corner.room > 0 !== next.room > 0) outline.push({ at: crossing(corner, next), edge: true });
-        });
+        const outline = this.#outline(column, row);
         if (outline.length > 2) this.#skin(b, outline);
       }
     }
   }
 
-  #skin(b: MeshBuilder, outline: readonly { at: Point; edge: boolean }[]): void {
+  #skin(b: MeshBuilder, outline: readonly Corner[]): void {
     const { ground, wall, roof } = this.shape;
-    const below = outline.map(
-      ({ at: [x, z], edge }): Vec3 => [x, edge ? this.#at(x, z).floor : this.floorAt(x, z), z],
-    );
+    const below = outline.map((point) => this.#below(point));
     const above = outline.map(
       ({ at: [x, z], edge }): Vec3 => [x, edge ? this.#at(x, z).floor : this.roofAt(x, z), z],
     );
@@ -167,7 +196,7 @@ export class Cave {
       const length = Math.hypot(dx, 1, dz) * up;
       return [-dx / length, 1 / length, -dz / length];
     };
-    b.face(ground, below, { normals: below.map((point) => slope((x, z) => this.floorAt(x, z), point, 1)) });
+    b.face(ground, below, { normals: below.map((point) => slope((x, z) => this.#floorAt(x, z), point, 1)) });
     // The ceiling is seen from below, so its triangles have the reverse order.
     const seen = [...above].reverse();
     const normals = seen.map((point) => slope((x, z) => this.roofAt(x, z), point, -1));
@@ -185,6 +214,15 @@ export class Cave {
       });
     }
   }
+}
+
+/** Height of a triangle at a point; null beside it. */
+function heightOn([a, b, c]: readonly [Vec3, Vec3, Vec3], x: number, z: number): number | null {
+  const area = (b[0] - a[0]) * (c[2] - a[2]) - (c[0] - a[0]) * (b[2] - a[2]);
+  const toB = ((x - a[0]) * (c[2] - a[2]) - (c[0] - a[0]) * (z - a[2])) / area;
+  const toC = ((b[0] - a[0]) * (z - a[2]) - (x - a[0]) * (b[2] - a[2])) / area;
+  const isInside = Math.min(toB, toC, 1 - toB - toC) >= -1e-6;
+  return isInside ? a[1] + toB * (b[1] - a[1]) + toC * (c[1] - a[1]) : null;
 }
 
 /** Point at which the wall crosses a grid line. The result must not depend on the order of `a` and `b`. */

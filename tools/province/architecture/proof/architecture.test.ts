@@ -183,6 +183,33 @@ test('chests, people, foes and quest items in dungeons are not inside furniture 
   expect(blocked).toEqual([]);
 });
 
+test('nothing stands in the lava of volcanic caves', () => {
+  const volcanic = [...dungeonBlocks].filter(([name]) => name.startsWith('VOLC'));
+  const burning = volcanic.flatMap(([name, { models: things, flats, markers, actions }]) => {
+    const pools = things.filter(({ action }) => action !== undefined && actions[action]?.kind === 'harm');
+    const standing = [...flats.filter(({ archive }) => archive !== LIGHTS_ARCHIVE), ...markers];
+    return pools.flatMap(({ modelId, position: [x, , z] }) => {
+      const [radius = 0] = models.get(modelId)!.positions;
+      return standing
+        .filter(({ position: at }) => Math.hypot(at[0] - x, at[2] - z) < radius)
+        .map(({ position }) => [name, ...position]);
+    });
+  });
+  expect(volcanic.length).toBeGreaterThan(0);
+  expect(burning).toEqual([]);
+});
+
+test('chests in caves stand on the ground', () => {
+  const floating = [...dungeonBlocks].flatMap(([name, part]) => {
+    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
+    return part.flats
+      .filter(({ archive }) => archive === LOOT_ARCHIVE)
+      .filter(({ position: [x, y, z] }) => !(world.raycast([x, y + 0.3, z], [0, -1, 0], 0.6) < 0.4))
+      .map(({ position }) => [name, ...position]);
+  });
+  expect(floating).toEqual([]);
+});
+
 test('no bed stands in a fireplace', () => {
   const idOf = (furniture: string) => store.named(`furniture ${furniture}`, () => {});
   const beds = ['bedPoor', 'bedInn', 'bedDouble', 'bedRich'].map(idOf);

@@ -187,9 +187,10 @@ function burrow(d: DungeonBuilder, shape: Shape): ReturnType<typeof hollow> {
     ),
   ];
   for (const [index, den] of hollows.entries()) {
-    fillDen(d, cave, den, dens[(index + shape.seed) % dens.length]!, index + shape.seed);
     const aside = den.radius * 0.5;
-    lavaPool(d, cave, den.at[0] + aside, den.at[1] - aside, 1.3);
+    const pool = [den.at[0] + aside, den.at[1] - aside] as const;
+    const lava = lavaPool(d, cave, ...pool, 1.3) ? [pool] : [];
+    fillDen(d, cave, den, dens[(index + shape.seed) % dens.length]!, index + shape.seed, lava);
   }
   dress(
     d,
@@ -249,7 +250,7 @@ export function hollowedPit(d: DungeonBuilder): void {
     middle: { at: [MIDDLE, MIDDLE], radius: 9.5, floor: -3.4, height: 11, foes: 2 },
   });
   d.addBoss(cave, [MIDDLE, 28], [MIDDLE, 31]);
-  lavaPool(d, cave, 21, 22, 2.2);
+  lavaPool(d, cave, 20.5, 28.5, 2.2);
 }
 
 export function hollowedNook(d: DungeonBuilder): void {

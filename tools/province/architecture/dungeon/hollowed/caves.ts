@@ -127,9 +127,9 @@ export function dress(
   }
 }
 
-/** A pool of lava that hurts the player. */
-export function lavaPool(d: DungeonBuilder, cave: Cave, x: number, z: number, radius: number): void {
-  if (d.theme.heart !== 'lava') return;
+/** A pool of lava that hurts the player. False if this is no volcanic cave. */
+export function lavaPool(d: DungeonBuilder, cave: Cave, x: number, z: number, radius: number): boolean {
+  if (d.theme.heart !== 'lava') return false;
   const pool = d.store.named(`lava pool ${radius}`, (b) => {
     const corners = Array.from({ length: 10 }, (_, i): Vec3 => {
       const angle = (i / 10) * 2 * Math.PI;
@@ -140,6 +140,7 @@ export function lavaPool(d: DungeonBuilder, cave: Cave, x: number, z: number, ra
   const burnt = d.stage.action({ kind: 'harm', trigger: 'step', value: 12 });
   d.stage.model(pool, [x, cave.floorAt(x, z) + 0.05, z], 0, burnt);
   d.stage.lamp('lavaGlow', [x, cave.floorAt(x, z) + 0.1, z]);
+  return true;
 }
 
 export function hollowedStart(d: DungeonBuilder): void {
@@ -195,7 +196,7 @@ export function hollowedStart(d: DungeonBuilder): void {
   ]);
   lavaPool(d, cave, 30.2, 12, 1.3);
   lavaPool(d, cave, 21.4, 26.2, 1.2);
-  lavaPool(d, cave, 36.2, 41.4, 1.4);
+  lavaPool(d, cave, 38.6, 35.9, 1.4);
   d.treasure(cave, 41, 40, 'sackLoot');
   d.foes(cave, [
     [27, 27],
@@ -378,7 +379,7 @@ export function hollowedDeeps(d: DungeonBuilder): void {
     [MIDDLE, 43, 0],
   ]);
   lavaPool(d, cave, 31, 30, 2.6);
-  lavaPool(d, cave, 9, 40, 2.2);
+  lavaPool(d, cave, 9.4, 37.2, 2.2);
   for (const [x, z, kind] of [
     [27, 38.6, 'goldPile'],
     [25, 39, 'chest'],

@@ -17,6 +17,9 @@ const LOOKS = 16;
 /** Distance between decorations and the wall, in metres. */
 const WALL_DISTANCE_M = 0.9;
 
+/** Metres around the middle of a lava pool where nothing stands. */
+const LAVA_CLEARANCE_M = 2.2;
+
 /** Metres of wall that stay free beside a tunnel. */
 const TUNNEL_CLEARANCE_M = 1.5;
 
@@ -46,9 +49,12 @@ export function fillDen(
   hollow: Hollow,
   purpose: DenPurpose,
   turn: number,
+  lava: readonly Spot[] = [],
 ): void {
   const { along, things, holds, lamp }: Den = DENS[purpose];
-  const places = placesAlong(cave, hollow, turn);
+  const isDry = ([x, z]: Spot) =>
+    lava.every((pool) => Math.hypot(pool[0] - x, pool[1] - z) > LAVA_CLEARANCE_M);
+  const places = placesAlong(cave, hollow, turn).filter(({ at }) => isDry(at));
   const next = (): { at: Spot; yaw: number } | undefined => places.shift();
   const rock = d.look.wall;
   const taken: Spot[] = [];
@@ -75,7 +81,7 @@ export function fillDen(
     if (place) d.scatter(cave, [place.at], thing);
   }
   const spot = (): Spot => {
-    const free = freest(hollow, taken);
+    const free = freest(spotsAround(hollow).filter(isDry), taken);
     taken.push(free);
     return free;
   };
@@ -89,14 +95,18 @@ export function fillDen(
 const depthOf = ({ positions }: CpuMesh): number =>
   positions.reduce((deepest, value, at) => (at % 3 === 2 ? Math.max(deepest, value) : deepest), 0);
 
-/** The position in a chamber that is farthest from everything else. Its centre stays free. */
-function freest({ at: [x, z], radius }: Hollow, taken: readonly Spot[]): Spot {
+/** Positions in a chamber for people, foes and quest items. Its centre stays free. */
+function spotsAround({ at: [x, z], radius }: Hollow): readonly Spot[] {
   const away = Math.max(radius * 0.35, radius - 3.1);
-  const around = Array.from({ length: LOOKS }, (_, look): Spot => {
+  return Array.from({ length: LOOKS }, (_, look): Spot => {
     const angle = (look / LOOKS) * 2 * Math.PI;
     return [x + Math.sin(angle) * away, z + Math.cos(angle) * away];
   });
+}
+
+/** The position that is farthest from everything else. */
+function freest(spots: readonly Spot[], taken: readonly Spot[]): Spot {
   const room = (spot: Spot) =>
     Math.min(9, ...taken.map(([tx, tz]) => Math.hypot(spot[0] - tx, spot[1] - tz)));
-  return around.reduce((best, spot) => (room(spot) > room(best) ? spot : best));
+  return spots.reduce((best, spot) => (room(spot) > room(best) ? spot : best));
 }
