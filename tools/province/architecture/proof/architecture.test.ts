@@ -22,7 +22,7 @@ import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import { roomsOf } from '../../../../src/rules/property/homes';
-import { LIGHTS, LOOT } from '../../catalogue';
+import { LIGHTS } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
@@ -159,14 +159,12 @@ test('lamps in dungeons stand on something', () => {
   expect(floating).toEqual([]);
 });
 
-test('chests, people, foes and quest items in dungeons are not inside furniture or decorations', () => {
+test('loot, people, foes and quest items in dungeons are not inside furniture or decorations', () => {
   const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
     const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
     const isIn = ([x, y, z]: Vec3, high: number, radius: number) =>
       world.sphereOverlaps([x, y + high, z], radius).length > 0;
-    const chests = part.flats.filter(
-      ({ archive, record }) => archive === LOOT_ARCHIVE && record === LOOT.indexOf('chest'),
-    );
+    const loot = part.flats.filter(({ archive }) => archive === LOOT_ARCHIVE);
     const bodies = part.markers.filter(({ kind }) => kind === 'quest' || kind === 'foe');
     const items = part.markers.filter(({ kind }) => kind === 'questItem');
     const isBehindDecor = ([x, y, z]: Vec3) =>
@@ -175,7 +173,7 @@ test('chests, people, foes and quest items in dungeons are not inside furniture 
           archive === DECOR_ARCHIVE && Math.hypot(at[0] - x, at[1] - y, at[2] - z) < 0.3,
       );
     return [
-      ...chests.filter(({ position }) => isIn(position, 0.5, 0.25)),
+      ...loot.filter(({ position }) => isIn(position, 0.5, 0.25)),
       ...bodies.filter(({ position }) => isIn(position, 0.9, 0.25)),
       ...items.filter(({ position }) => isIn(position, 0.3, 0.12) || isBehindDecor(position)),
     ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);

@@ -13,10 +13,17 @@ export interface Hollow {
   readonly hoard?: boolean;
 }
 
+interface Taken {
+  readonly at: Spot;
+  readonly radius: number;
+}
+
 const LOOKS = 16;
 /** Distance between decorations and the wall, in metres. */
 const WALL_DISTANCE_M = 0.9;
 
+/** Half the width of a chest, a lamp or a decoration. */
+const THING_RADIUS_M = 0.4;
 /** Metres around the middle of a lava pool where nothing stands. */
 const LAVA_CLEARANCE_M = 2.2;
 
@@ -55,9 +62,18 @@ export function fillDen(
   const isDry = ([x, z]: Spot) =>
     lava.every((pool) => Math.hypot(pool[0] - x, pool[1] - z) > LAVA_CLEARANCE_M);
   const places = placesAlong(cave, hollow, turn).filter(({ at }) => isDry(at));
-  const next = (): { at: Spot; yaw: number } | undefined => places.shift();
+  const filled: Taken[] = [];
+  /** The next position with enough free wall for a thing. */
+  const next = (radius = THING_RADIUS_M) => {
+    const index = places.findIndex(({ at: [x, z] }) =>
+      filled.every(({ at, radius: other }) => Math.hypot(at[0] - x, at[1] - z) >= radius + other),
+    );
+    const place = index < 0 ? undefined : places.splice(index, 1)[0];
+    if (place) filled.push({ at: place.at, radius });
+    return place;
+  };
   const rock = d.look.wall;
-  const taken: Spot[] = [];
+  const taken: Taken[] = [];
   if (hollow.hoard) {
     const place = next();
     if (place) d.treasure(cave, ...place.at);
@@ -67,14 +83,15 @@ export function fillDen(
   const lit = next();
   if (lit) d.light(cave, ...lit.at, lamp);
   for (const name of along) {
-    const place = next();
-    if (!place) break;
-    const [x, z] = place.at;
     const model = d.store.named(`den ${name} ${rock}`, (b) => DEN_PIECES[name](b, rock));
+    const radius = halfWidthOf(d.store.models.get(model)!);
+    const place = next(radius);
+    if (!place) continue;
+    const [x, z] = place.at;
     d.stage.model(model, [x, d.floorAt(cave, x, z), z], place.yaw);
     // Its middle: it stands with its back to the wall.
     const middle = depthOf(d.store.models.get(model)!) / 2;
-    taken.push([x + Math.sin(place.yaw) * middle, z + Math.cos(place.yaw) * middle]);
+    taken.push({ at: [x + Math.sin(place.yaw) * middle, z + Math.cos(place.yaw) * middle], radius });
   }
   for (const thing of things) {
     const place = next();
@@ -82,7 +99,7 @@ export function fillDen(
   }
   const spot = (): Spot => {
     const free = freest(spotsAround(hollow).filter(isDry), taken);
-    taken.push(free);
+    taken.push({ at: free, radius: 0 });
     return free;
   };
   d.quests(cave, [spot()], [spot()]);
@@ -95,6 +112,9 @@ export function fillDen(
 const depthOf = ({ positions }: CpuMesh): number =>
   positions.reduce((deepest, value, at) => (at % 3 === 2 ? Math.max(deepest, value) : deepest), 0);
 
+const halfWidthOf = ({ positions }: CpuMesh): number =>
+  positions.reduce((widest, value, at) => (at % 3 === 0 ? Math.max(widest, Math.abs(value)) : widest), 0);
+
 /** Positions in a chamber for people, foes and quest items. Its centre stays free. */
 function spotsAround({ at: [x, z], radius }: Hollow): readonly Spot[] {
   const away = Math.max(radius * 0.35, radius - 3.1);
@@ -105,8 +125,8 @@ function spotsAround({ at: [x, z], radius }: Hollow): readonly Spot[] {
 }
 
 /** The position that is farthest from everything else. */
-function freest(spots: readonly Spot[], taken: readonly Spot[]): Spot {
+function freest(spots: readonly Spot[], taken: readonly Taken[]): Spot {
   const room = (spot: Spot) =>
-    Math.min(9, ...taken.map(([tx, tz]) => Math.hypot(spot[0] - tx, spot[1] - tz)));
+    Math.min(9, ...taken.map(({ at, radius }) => Math.hypot(spot[0] - at[0], spot[1] - at[1]) - radius));
   return spots.reduce((best, spot) => (room(spot) > room(best) ? spot : best));
 }
