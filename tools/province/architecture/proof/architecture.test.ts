@@ -159,6 +159,17 @@ test('lamps in dungeons stand on something', () => {
   expect(floating).toEqual([]);
 });
 
+test('chandeliers in dungeons hang from the ceiling', () => {
+  const loose = [...dungeonBlocks].flatMap(([name, part]) => {
+    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
+    return part.flats
+      .filter(({ archive, record }) => archive === LIGHTS_ARCHIVE && record === LIGHTS.indexOf('chandelier'))
+      .filter(({ position: [x, y, z] }) => !(world.raycast([x, y + 0.75, z], [0, 1, 0], 0.5) < 0.25))
+      .map(({ position }) => [name, ...position]);
+  });
+  expect(loose).toEqual([]);
+});
+
 test('loot, people, foes and quest items in dungeons are not inside furniture or decorations', () => {
   const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
     const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);

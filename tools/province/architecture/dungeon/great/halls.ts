@@ -96,8 +96,8 @@ const feastHall: GreatRoom = {
     }
   },
   lamps: [
-    ['chandelier', 0, 3.6, -2],
-    ['chandelier', 0, 3.6, 2.4],
+    ['chandelier', 0, 3.94, -2],
+    ['chandelier', 0, 3.94, 2.4],
     ['candelabra', -3.4, 0.18, 7.6],
     ['candelabra', 3.4, 0.18, 7.6],
   ],
@@ -245,7 +245,7 @@ const organLoft: GreatRoom = {
         drawBox(b, 'woodDark', [x, 0, z - 0.45], [x + 0.6, 2.2, z + 0.45], { hidden: ['bottom'] });
   },
   lamps: [
-    ['chandelier', 0, 3.8, -1],
+    ['chandelier', 0, 4.14, -1],
     ['candelabra', -4.8, 0, 5.6],
     ['candelabra', 4.8, 0, 5.6],
   ],
