@@ -40,8 +40,12 @@ const MIN_PASSAGE_LENGTH_M = 6.5;
 /** Width in metres that a lever or an inscription keeps free along its wall. */
 const FIXTURE_WIDTH_M = 0.9;
 
-/** Decorations that hang from the ceiling instead of standing on the floor. */
+/** Decorations that hang on the wall instead of standing on the floor. */
 const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging'];
+/** Decorations that would float in the middle of a room. */
+const ON_WALLS: readonly Decor[] = [...HANGING, 'skeletonChained', 'cobweb'];
+/** Largest distance between them and the wall. */
+const NEAR_WALL_M = 1;
 
 export class DungeonBuilder extends InteriorBuilder {
   #clutter = 0;
@@ -241,10 +245,17 @@ export class DungeonBuilder extends InteriorBuilder {
     this.stage.lamp(drowned ? 'magicOrb' : lamp, position);
   }
 
+  #isAtWall(ground: Ground, x: number, z: number): boolean {
+    if (ground instanceof Cave) return ground.roomAt(x, z) < NEAR_WALL_M;
+    const [west, east, south, north] = [...ground.x, ...ground.z];
+    return Math.min(x - west, east - x, z - south, north - z) < NEAR_WALL_M;
+  }
+
   /** Places the theme's decorations in turn, or always the same one. */
   scatter(ground: Ground, places: readonly Spot[], same?: Decor): void {
-    const { clutter } = this.theme;
     for (const [x, z] of places) {
+      const isAtWall = this.#isAtWall(ground, x, z);
+      const clutter = this.theme.clutter.filter((thing) => isAtWall || !ON_WALLS.includes(thing));
       const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
       const height = HANGING.includes(thing) ? 1.5 : 0;
       this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + height, z]);

@@ -22,8 +22,10 @@ import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import { roomsOf } from '../../../../src/rules/property/homes';
-import { LIGHTS } from '../../catalogue';
+import { DECOR, LIGHTS } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
+import { DungeonBuilder } from '../dungeon/dungeonBuilder';
+import { THEMES } from '../dungeon/themes';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
 import { placed } from '../kit/mesh';
@@ -157,6 +159,17 @@ test('lamps in dungeons stand on something', () => {
       .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(floating).toEqual([]);
+});
+
+test('chains and skeletons that hang on walls do not float in the middle of a prison', () => {
+  const d = new DungeonBuilder(store, 'prison', THEMES[DUNGEON.Prison]);
+  const room = d.room([0, 10], [0, 10]);
+  const scattered = (at: readonly [number, number]) => {
+    d.scatter(room, Array(5).fill(at));
+    return new Set(d.stage.part.flats.splice(0).map(({ record }) => DECOR[record]));
+  };
+  expect(scattered([5, 5])).toEqual(new Set(['cage', 'bucket', 'barrel']));
+  expect(scattered([0.5, 5])).toContain('skeletonChained');
 });
 
 test('chandeliers in dungeons hang from the ceiling', () => {
