@@ -89,6 +89,8 @@ function faults(language: string, csv: string): string[] {
     if (!/^[a-z]\w*(\.\w+)+$/.test(key) || template === undefined) found.push(`${key} is no key of the game`);
     else if (value.trim() !== value || value === '') found.push(`${key} is empty or has blanks around it`);
     else found.push(...messageFaults(key, value, template, categories));
+    // A line may not begin with these signs.
+    if (language === 'fr' && / [:;?!»]|« /.test(value)) found.push(`${key} needs no-break spaces`);
   }
   return found;
 }
