@@ -56,3 +56,11 @@ test.each([
   const seen = Array.from({ length: 20 }, () => look(view, walls, 1 / 60, 10)[0]!);
   expect(Math.max(...seen)).toBeLessThan(0.33);
 });
+
+test.each([-15, -9, 27])('a wall beside the camera is not cut open, %i degrees off a corridor', (degrees) => {
+  const halfWidth = 0.8;
+  const raycast = ([x]: Vec3, [east]: Vec3) => (halfWidth - x * Math.sign(east)) / Math.abs(east);
+  const at: MutableVec3 = [0, 1.7, 0];
+  new ShoulderView().place(at, (degrees * Math.PI) / 180, 0, 0.1, wishes, { raycast });
+  expect(halfWidth - Math.abs(at[0])).toBeGreaterThan(0.2);
+});

@@ -74,6 +74,18 @@ export class ShoulderView {
     // Never stays inside a wall.
     this.#back = Math.min(back, this.#back + (back - this.#back) * share);
     for (const axis of [0, 1, 2] as const) at[axis] += behind[axis] * this.#back;
+    this.#leaveWalls(at, right, collider);
+  }
+
+  /** A wall that the way back meets at a flat angle is nearer than the gap. Its edge would be cut out of the view. */
+  #leaveWalls(at: MutableVec3, right: Vec3, collider: Pick<ColliderQueries, 'raycast'>): void {
+    const reach = WALL_GAP_M * 2;
+    const free = (way: Vec3) => Math.min(reach, collider.raycast(at, way, reach));
+    at[1] -= Math.max(0, WALL_GAP_M - free([0, 1, 0]));
+    const [toRight, toLeft] = [free(this.#sided(right, 1)), free(this.#sided(right, -1))];
+    // At most to the middle between two walls.
+    const away = clamp(WALL_GAP_M - Math.min(toRight, toLeft), 0, Math.abs(toRight - toLeft) / 2);
+    for (const axis of [0, 2] as const) at[axis] += right[axis] * away * Math.sign(toRight - toLeft);
   }
 
   #sided(right: Vec3, side = this.side): Vec3 {
