@@ -16,7 +16,7 @@ import { savedSpell } from '../../rules/magic/spellRecord';
 import { WILD_KEY } from '../exterior/wildStage';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
-import { type FoeOwner, OWNERS } from './foeOwner';
+import { OWNERS } from './foeOwner';
 import { HEAP_RECORD, HOUSEHOLD, type ItemPile, restingPlace } from './itemPiles';
 import { STUCK_REACH } from './missileSprites';
 import { MAX_STUCK, stuckMissilePile } from './stuckMissilePile';
@@ -114,11 +114,9 @@ const unplaced = (from: Vec3, anchor: Vec3): MutableVec3 => [
 const isLeaving = ({ owner, stance }: Pick<Foe, 'owner' | 'stance'>): boolean =>
   stance === 'leaves' && owner !== 'quest';
 
-/** Companions are not part of the scene, and the arena clears its sand. All others leave their bodies. */
-const LEAVE_NO_BODY: readonly FoeOwner[] = ['companion', 'arena'];
-
+/** Companions are not part of the scene, even when wounded. */
 const belongsHere = (foe: Foe): boolean =>
-  foe.dead ? foe.saved || !LEAVE_NO_BODY.includes(foe.owner) : foe.saved && !isLeaving(foe);
+  foe.dead ? foe.saved || foe.owner !== 'companion' : foe.saved && !isLeaving(foe);
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): SavedScene {
   const keyOf = (fighter: Fighter) =>
@@ -231,6 +229,8 @@ export async function loadFoes(
   const foes = known.flatMap((saved) => {
     // Older saves have spared foes, too. They would attack again.
     if (isLeaving(saved) && saved.diedAt === null) return [];
+    // The arena clears its sand between two visits. Here instead of in `writeFoes`, as older saves have bodies on it.
+    if (saved.owner === 'arena') return [];
     const entity = loadCharacter(saved.entity);
     return entity && FOES.some(({ id }) => id === entity.careerIndex) ? [{ saved, entity }] : [];
   });
