@@ -20,7 +20,7 @@ export interface Change {
   readonly then: number;
 }
 
-export interface Comparison {
+interface Comparison {
   /** Why it cannot be worn. */
   readonly refusal: WearRefusal | null;
   /** What else it takes off: a shield takes a staff out of the hands. */

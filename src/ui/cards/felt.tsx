@@ -51,7 +51,7 @@ export function Felt(
             <li key={at} class={seatClass(hand, at + 1)}>
               <h3>{players[at + 1]!.name}</h3>
               {face}
-              {placeOf(props, at + 1)}
+              <Place {...props} seat={at + 1} />
             </li>
           ))}
         </ul>
@@ -73,7 +73,7 @@ export function Felt(
         </div>
         <div class={`own ${seatClass(hand, YOU)}`}>
           {watches && <h3>{players[YOU]!.name}</h3>}
-          {placeOf(props, YOU)}
+          <Place {...props} seat={YOU} />
           {!own.folded && !watches && hand.board.length > 0 && (
             <p class="kind">{t(`cards.holdem.kind.${handKind(handValue([...own.cards, ...hand.board]))}`)}</p>
           )}
@@ -122,10 +122,7 @@ function seatClass({ seats, turn, won }: Hand, seat: number): string {
   return turn === seat ? 'turn' : '';
 }
 
-/**
- * A plain function instead of a component: the table is changed in place, which would not redraw a component.
- */
-function placeOf({ hand, players, chips, watches }: Sight, seat: number) {
+function Place({ hand, players, chips, watches, seat }: Sight & { readonly seat: number }) {
   const { cards, folded } = hand.seats[seat]!;
   const { said, stack } = players[seat]!;
   const shown = hand.turn === null && hand.seats.filter((other) => !other.folded).length > 1;

@@ -5,7 +5,6 @@
 import { useSignal } from '@preact/signals';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { hasWagon } from '../../rules/items/carry';
-import { compareWorn } from '../../rules/items/compare';
 import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
@@ -62,7 +61,7 @@ export function ClassicInventory({
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.text ||
           (shown && [itemName(shown), ...itemLines(shown, entity), buyersText(shown)].join('\n'))}
-        {!notice.text && shown && <Comparison of={compareWorn(entity, shown)} item={shown} />}
+        {!notice.text && shown && <Comparison wearer={entity} item={shown} />}
         <QuickKeys
           shelf={host.quick}
           thing={focused.value?.side === 'own' ? focused.value.item : null}

@@ -1,7 +1,6 @@
 /** A shop in the classic skin: the player's items on the left shelf, the shop's on the right. */
 
 import { useSignal } from '@preact/signals';
-import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
 import { Comparison } from '../inventory/comparison';
@@ -36,7 +35,7 @@ export function ClassicTrade({ desk }: { readonly desk: Desk }) {
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.text ||
           (shown && [itemName(shown), desk.valueText(shown), ...itemLines(shown, customer)].join('\n'))}
-        {!notice.text && shown && <Comparison of={compareWorn(customer, shown)} item={shown} />}
+        {!notice.text && shown && <Comparison wearer={customer} item={shown} />}
       </Place>
       <ArtButton
         art={SHELVES_ART}

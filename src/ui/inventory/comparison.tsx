@@ -6,12 +6,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { ATTRIBUTES, type Entity, SKILLS } from '../../rules/entity';
-import {
-  type Change,
-  type Comparison as Compared,
-  compareWorn,
-  type Figure,
-} from '../../rules/items/compare';
+import { type Change, compareWorn, type Figure } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { input } from '../../systems/input/input';
 import { getPref } from '../../systems/settings/uiPrefs';
@@ -36,9 +31,8 @@ const Line = ({ change: { figure, now, then } }: { readonly change: Change }) =>
   </li>
 );
 
-/** `of` is compared again for every drawing, because items and what is worn are changed in place. */
-export function Comparison(props: { readonly of: Compared | null; readonly item: ItemRecord }) {
-  const { of: compared, item } = props;
+export function Comparison({ wearer, item }: { readonly wearer: Entity; readonly item: ItemRecord }) {
+  const compared = compareWorn(wearer, item);
   if (!compared) return null;
   const { refusal, displaced, changes } = compared;
   // For other items the figures matter only if something changes.
@@ -118,7 +112,7 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
           <li key={line}>{line}</li>
         ))}
       </ul>
-      <Comparison of={compareWorn(props.wearer, at.item)} item={at.item} />
+      <Comparison wearer={props.wearer} item={at.item} />
     </div>
   );
 }

@@ -5,7 +5,6 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import type { Entity } from '../../rules/entity';
 import { hasWagon, WAGON_CAPACITY } from '../../rules/items/carry';
-import { compareWorn } from '../../rules/items/compare';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
@@ -52,7 +51,7 @@ const Details = ({ item, wearer }: { readonly item: ItemRecord; readonly wearer:
         <li key={line}>{line}</li>
       ))}
     </ul>
-    <Comparison of={compareWorn(wearer, item)} item={item} />
+    <Comparison wearer={wearer} item={item} />
     <p>{buyersText(item)}</p>
   </div>
 );

@@ -1,7 +1,6 @@
 /** Shows one item, large: what an unidentified thing has turned out to be. */
 
 import type { Entity } from '../../rules/entity';
-import { compareWorn } from '../../rules/items/compare';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { Button } from '../parts/button';
@@ -57,7 +56,7 @@ function Piece({ item, owner, close }: Props) {
             <li key={line}>{line}</li>
           ))}
         </ul>
-        <Comparison of={compareWorn(owner, item)} item={item} />
+        <Comparison wearer={owner} item={item} />
       </div>
     </Window>
   );

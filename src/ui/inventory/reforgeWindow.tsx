@@ -5,7 +5,6 @@
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
-import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { affixRow } from '../../rules/loot/affixes';
 import { isSettable } from '../../rules/loot/gems';
@@ -295,7 +294,7 @@ function Bench(props: {
           </div>
           <div class="rows">
             {piece && <p class="plain">{itemLines(piece, entity).join(' · ')}</p>}
-            {piece && <Comparison of={compareWorn(entity, piece)} item={piece} />}
+            {piece && <Comparison wearer={entity} item={piece} />}
             {deeds.map((deed, place) => (
               <ActionRow
                 key={place}

@@ -1,7 +1,6 @@
 /** A shop: its goods at one side, the player's at the other, and the total. */
 
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
-import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
 import { SkinWindow } from '../classic/artWindow';
@@ -91,7 +90,7 @@ function Trade({ desk }: { readonly desk: Desk }) {
                 {itemName(shown)}
               </b>{' '}
               {itemLines(shown, customer).join(' · ')}
-              <Comparison of={compareWorn(customer, shown)} item={shown} />
+              <Comparison wearer={customer} item={shown} />
             </>
           )}
         </div>
