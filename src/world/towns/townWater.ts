@@ -8,6 +8,7 @@ import { wildernessLayout } from '../../land/wilderness/catalogue';
 import { drinkAtWater } from '../../rules/survival/eat';
 import { switches } from '../../rules/switches';
 import type { WildStage } from '../../scenes/exterior/wildStage';
+import { type Place, placedPoint } from '../../scenes/placing';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -18,18 +19,17 @@ const CHECK_INTERVAL_S = 1;
 const USE_DISTANCE = 9;
 const SAME_PLACE = 0.5;
 
-/** The water in a model, relative to the model's origin. */
+/** The water in a model. */
 interface Basin {
-  /** Its middle. */
-  readonly east: number;
-  readonly north: number;
+  /** Below its middle, at the height of the model's origin. */
+  readonly position: Vec3;
   readonly radius: number;
   readonly from: number;
   readonly height: number;
 }
 
-/** Null for a model without water. */
-function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
+/** Empty for a model without water. */
+function basinsOf({ positions, indices, subMeshes }: CpuMesh, place: Place): readonly Basin[] {
   const [least, most] = [
     [Infinity, Infinity, Infinity],
     [-Infinity, -Infinity, -Infinity],
@@ -46,24 +46,23 @@ function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
   }
   const [west = 0, from = 0, south = 0] = least;
   const [east = 0, to = 0, north = 0] = most;
-  if (east < west) return null;
+  if (east < west) return [];
   // Taller than the water, to be aimed at over the rim, but hardly wider: people stand beside it.
-  return {
-    east: (west + east) / 2,
-    north: (south + north) / 2,
-    radius: Math.min(east - west, north - south) / 2 + 0.1,
-    from: from - 0.05,
-    height: to - from + 0.4,
-  };
+  return [
+    {
+      position: placedPoint([(west + east) / 2, 0, (south + north) / 2], place),
+      radius: Math.min(east - west, north - south) / 2 + 0.1,
+      from: from - 0.05,
+      height: to - from + 0.4,
+    },
+  ];
 }
-
-type Found = Basin & { readonly position: Vec3 };
 
 export class TownWater {
   /** Cache: many towns share a block. */
-  readonly #known = new WeakMap<ScenePart, readonly Found[]>();
+  readonly #known = new WeakMap<ScenePart, readonly Basin[]>();
   /** The same for camps, forts and ruins, by layout. */
-  readonly #knownInWilds = new Map<string, readonly Found[]>();
+  readonly #knownInWilds = new Map<string, readonly Basin[]>();
   #shown: { readonly thing: Thing; readonly remove: () => void } | null = null;
   #left = 0;
   readonly #undo: (() => void)[];
@@ -77,37 +76,28 @@ export class TownWater {
     ];
   }
 
-  #basinsOf(part: ScenePart): readonly Found[] {
+  #basinsOf(part: ScenePart): readonly Basin[] {
     const { data } = this.world.controller.scene.stage.art;
     const known =
-      this.#known.get(part) ??
-      part.models.flatMap(({ modelId, position }) => {
-        const basin = basinOf(data.mesh(modelId));
-        return basin ? [{ ...basin, position }] : [];
-      });
+      this.#known.get(part) ?? part.models.flatMap((model) => basinsOf(data.mesh(model.modelId), model));
     this.#known.set(part, known);
     return known;
   }
 
-  #basinsIn({ site: { layoutName } }: WildStage): readonly Found[] {
+  #basinsIn({ site: { layoutName } }: WildStage): readonly Basin[] {
     const { data } = this.world.controller.scene.stage.art;
     const known =
       this.#knownInWilds.get(layoutName) ??
       wildernessLayout(layoutName).objects.flatMap(({ modelId, posX, posY, posZ, rotW, rotY }) => {
-        const basin = modelId === undefined ? null : basinOf(data.mesh(modelId));
-        if (!basin) return [];
-        const { east, north } = basin;
-        const turn = 2 * Math.atan2(rotY, rotW);
-        const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
-        const position: Vec3 = [posX + east * cos + north * sin, posY, posZ + north * cos - east * sin];
-        return [{ ...basin, position }];
+        const place = { position: [posX, posY, posZ], yaw: 2 * Math.atan2(rotY, rotW) } as const;
+        return modelId === undefined ? [] : basinsOf(data.mesh(modelId), place);
       });
     this.#knownInWilds.set(layoutName, known);
     return known;
   }
 
   /** Water in the current town, fort or ruin, with its scene position. Skips distant parts of a town. */
-  *#around(): Generator<Found> {
+  *#around(): Generator<Basin> {
     const { town, wild } = this.world.streamer.here ?? {};
     if (wild)
       for (const found of this.#basinsIn(wild)) yield { ...found, position: wild.toScene(found.position) };
@@ -123,9 +113,9 @@ export class TownWater {
     }
   }
 
-  #nearest(): Found | null {
+  #nearest(): Basin | null {
     const [x, , z] = this.world.body.pos;
-    let [nearest, least]: [Found | null, number] = [null, USE_DISTANCE];
+    let [nearest, least]: [Basin | null, number] = [null, USE_DISTANCE];
     for (const found of this.#around()) {
       const away = Math.hypot(found.position[0] - x, found.position[2] - z);
       if (away >= least) continue;
@@ -149,7 +139,7 @@ export class TownWater {
     if (found) this.#show(found);
   }
 
-  #show({ position: [x, y, z], radius, from, height }: Found): void {
+  #show({ position: [x, y, z], radius, from, height }: Basin): void {
     const thing: Thing = {
       kind: 'thing',
       position: [x, y + from, z],
