@@ -334,6 +334,14 @@ test('a body that is pinned upright ducks out once it has tried all directions',
   expect(body.crouching).toBe(false);
 });
 
+test('a body that takes short steps to and fro on open ground stays upright', () => {
+  const body = bodyAt(courtyard(), [-6, 0, -6]);
+  for (let round = 0; round < 10; round++) {
+    for (const x of [0.7, -0.7]) for (const z of [0.7, -0.7]) run(body, 0.1, { x, z });
+    expect(body.crouching).toBe(false);
+  }
+});
+
 test('a body that was struck while it hung comes down at the foot of the wall', () => {
   const world = courtyard();
   box(world, 'block', [-15, 0, 4], [-9, 2.6, 8]);

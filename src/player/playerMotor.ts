@@ -314,7 +314,13 @@ export class PlayerMotor implements PositionHolder {
       copyPoint(this.#pinnedAt, this.pos);
       this.#tried.fill(0);
     }
-    if (lengthOf(x, z) > 0.3) this.#tried[(x > 0 ? 1 : 0) + (z > 0 ? 2 : 0)]! += MOTOR_STEP;
+    if (lengthOf(x, z) > 0.3) {
+      const way = (x > 0 ? 1 : 0) + (z > 0 ? 2 : 0);
+      // Short steps to and fro count as no attempt: players take them on open ground, too.
+      for (let other = 0; other < this.#tried.length; other++)
+        if (other !== way && !wasTried(this.#tried[other]!)) this.#tried[other] = 0;
+      this.#tried[way]! += MOTOR_STEP;
+    }
     return this.#tried.every(wasTried) && this.saddle === 0 && !this.isPlayerSwimming;
   }
 
