@@ -1,5 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import type { LocationRecord, TownBlock } from '../../assets/records';
+import { lookOfPicture } from '../../core/codes/people';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { setWorldDataVariants } from './variants';
 import { changeBlock, variedBlock } from './variedBlocks';
@@ -51,6 +52,9 @@ it('a variant made for a town with another number changes one house in the match
     // Orthus Dharjen
     interior: { flats: ['SMITH', { position: [1, 0, 2], person: { factionId: 1001 } }] },
   });
+  // Without a picture of a person, scenes would show a flat beside his figure.
+  const { archive, record } = shop!.interior.flats[1]!;
+  expect(lookOfPicture(archive, record)).not.toBeNull();
   expect(variedBlock(town, 'ROW', blocks)).toBe(BLOCKS[1]);
   expect(variedBlock({ regionIndex: 0, locationIndex: 0 }, 'ONE', blocks)).toBe(BLOCKS[2]);
 

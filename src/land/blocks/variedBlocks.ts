@@ -5,7 +5,7 @@ import decksSource from '../../../data/variants/decks.csv?raw';
 import placesSource from '../../../data/variants/places.csv?raw';
 import type { LocationRecord, PlacedFlat, ScenePart, TownBlock, TownBuilding } from '../../assets/records';
 import { BUILDING, isTown } from '../../core/codes/places';
-import { DECOR_ARCHIVE } from '../../core/codes/textures';
+import { DECOR_ARCHIVE, PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
 import {
   blockVariant,
@@ -151,12 +151,12 @@ export function variedBlock(
   return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };
 }
 
-/** Adds a known person where people of quests stand. The scene finds their look by the number. */
+/** Adds a known person where people of quests stand. The scene finds their look by the number, not by this picture. */
 function livedIn(interior: ScenePart, factionId: number): ScenePart {
   const spot = interior.markers.find(({ kind }) => kind === 'quest');
   if (!spot) return interior;
   const { position, yaw } = spot;
-  const somebody = { archive: 0, record: 0, position, person: { factionId, nameSeed: 0, yaw } };
+  const somebody = { archive: PEOPLE_ARCHIVE, record: 0, position, person: { factionId, nameSeed: 0, yaw } };
   return { ...interior, flats: [...interior.flats, somebody] };
 }
 
