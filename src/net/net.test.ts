@@ -99,7 +99,11 @@ describe('converting a save for the shared world and back', () => {
     const joined = convertSaveForJoin(rich, 51_000, moments);
     expect(joined.sections).toMatchObject({
       // The next level is the fifth.
-      character: { levelingSystem: 'classic', levelProgress: 0, startingLevelUpSkillSum: 200 - 4 * 8 },
+      character: {
+        levelingSystem: 'classic',
+        levelProgress: 0,
+        startingLevelUpSkillSum: 200 - (7 + 8 + 9 + 10),
+      },
       holdings: { homes: [{ crossed: true }] },
       boats: { boats: [{ crossed: true }] },
     });

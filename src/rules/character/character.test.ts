@@ -22,6 +22,7 @@ import {
   levellingFigure,
   lowerAttribute,
   nextLevel,
+  pointsToReach,
   raiseAttribute,
   spendLevelPoints,
   takeLevel,
@@ -205,8 +206,6 @@ it.each(CLASSES.map((career) => [career.name, career] as const))(
 );
 
 describe('levelling', () => {
-  const perLevel = levellingFigure('skillsPerLevel');
-
   it('a skill rises by use and is announced once', () => {
     const ada = testCharacter();
     const needed = usesNeeded(ada, 'LongBlade');
@@ -234,13 +233,35 @@ describe('levelling', () => {
 
   it('enough skill points give a level with health and attribute points', () => {
     const ada = testCharacter();
-    for (let point = 0; point < perLevel * 2; point++) raiseSkill(ada, 'LongBlade');
+    for (let point = 0; point < pointsToReach(3); point++) raiseSkill(ada, 'LongBlade');
     const most = ada.maxHealth;
     expect(takeLevel(ada, seededRandom(1))).toMatchObject({ level: 2 });
     expect(ada.maxHealth).toBeGreaterThan(most);
     expect([takeLevel(ada, seededRandom(1))?.level, takeLevel(ada, seededRandom(1))]).toEqual([3, null]);
     const spent = Array.from({ length: 9 }, () => raiseAttribute(ada, 'luck')).filter(Boolean).length;
     expect([spent, ada.attributes.luck]).toEqual([levellingFigure('attributePoints'), 50 + spent]);
+  });
+
+  it('all skills of the class at 100 give a level that foes and rewards are made for', () => {
+    const ada = testCharacter();
+    const { primarySkills, majorSkills, minorSkills } = ada.career;
+    for (const skill of [...primarySkills, ...majorSkills, ...minorSkills]) while (raiseSkill(ada, skill));
+    while (takeLevel(ada, () => 0));
+    expect(ada.level).toBeGreaterThan(30);
+    expect(ada.level).toBeLessThan(40);
+  });
+
+  it('a character of an older save, who needed fewer points, continues from the start of their level', () => {
+    const ada = testCharacter({ level: 19, readyToLevelUp: true });
+    ada.startingLevelUpSkillSum = ada.currentLevelUpSkillSum! - 19 * 8;
+    raiseSkill(ada, 'Running');
+    expect(takeLevel(ada, () => 0)).toMatchObject({ level: 20 });
+    const needed = pointsToReach(21) - pointsToReach(20);
+    const ready = Array.from({ length: needed }, () => {
+      raiseSkill(ada, 'LongBlade');
+      return ada.readyToLevelUp;
+    });
+    expect(ready.indexOf(true)).toBe(needed - 2);
   });
 
   it('the next level waits until the points of the last one are spent', () => {

@@ -26,7 +26,8 @@ export function levellingFigure(key: string): number {
   return value;
 }
 
-const SKILLS_PER_LEVEL = levellingFigure('skillsPerLevel');
+const FIRST_LEVEL_POINTS = levellingFigure('firstLevelPoints');
+const MORE_POINTS_PER_LEVEL = levellingFigure('morePointsPerLevel');
 const ATTRIBUTE_POINTS = levellingFigure('attributePoints');
 const BAR_LENGTH = levellingFigure('barLength');
 
@@ -39,10 +40,17 @@ export function levelUpSkillSum(entity: Entity): number {
   );
 }
 
-/** The sum at level 1 that fits this sum and level. */
-function startingSkillSum(currentSum: number, level: number): number {
-  return currentSum - (level - 1) * SKILLS_PER_LEVEL;
+/** Skill points from level 1 to a level. Each level needs more than the one before. */
+export function pointsToReach(level: number): number {
+  const risen = level - 1;
+  return risen * FIRST_LEVEL_POINTS + (MORE_POINTS_PER_LEVEL * risen * (risen - 1)) / 2;
 }
+
+/** The sum at level 1 that fits this sum and level. */
+const startingSkillSum = (currentSum: number, level: number): number => currentSum - pointsToReach(level);
+
+const pointsGained = (entity: Entity): number =>
+  (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
 
 /** Online, everybody uses the classic system. */
 function rareziLevelingSystem(
@@ -71,24 +79,26 @@ export function switchToRareziLeveling(character: Levelling): boolean {
 
 /** Counts a risen skill towards the next level. */
 export function countRise(entity: Entity, skill: Skill): void {
+  const before = entity.currentLevelUpSkillSum ?? levelUpSkillSum(entity);
   entity.currentLevelUpSkillSum = levelUpSkillSum(entity);
   if (entity.levelingSystem === 'ulmenreach') {
     entity.levelProgress = (entity.levelProgress ?? 0) + switches.growth.impact[skillTier(entity, skill)];
     entity.readyToLevelUp = entity.levelProgress >= BAR_LENGTH;
     return;
   }
-  const start = entity.startingLevelUpSkillSum ?? entity.currentLevelUpSkillSum;
-  const reached = 1 + Math.floor((entity.currentLevelUpSkillSum - start) / SKILLS_PER_LEVEL);
-  entity.readyToLevelUp = reached > entity.level;
+  // Earlier versions needed fewer points for a level: such characters continue from the start of theirs.
+  const latestStart = startingSkillSum(before, entity.level + Number(entity.readyToLevelUp === true));
+  entity.startingLevelUpSkillSum = Math.min(entity.startingLevelUpSkillSum ?? before, latestStart);
+  entity.readyToLevelUp = pointsGained(entity) >= pointsToReach(entity.level + 1);
 }
 
 /** Progress towards the next level, from 0 to 1. */
 export function levelProgressOf(entity: Entity): number {
   if (entity.readyToLevelUp) return 1;
   if (entity.levelingSystem === 'ulmenreach') return Math.min(1, (entity.levelProgress ?? 0) / BAR_LENGTH);
-  const gained = (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
-  const into = gained - (entity.level - 1) * SKILLS_PER_LEVEL;
-  return Math.max(0, Math.min(1, into / SKILLS_PER_LEVEL));
+  const reached = pointsToReach(entity.level);
+  const share = (pointsGained(entity) - reached) / (pointsToReach(entity.level + 1) - reached);
+  return Math.max(0, Math.min(1, share));
 }
 
 /** Hit points for a level: half to all of the class's figure, plus the endurance modifier. */
@@ -116,8 +126,7 @@ export function takeLevel(entity: Entity, random: RandomSource): LevelUp | null 
     entity.levelProgress = Math.max(0, (entity.levelProgress ?? 0) - BAR_LENGTH);
     entity.readyToLevelUp = entity.levelProgress >= BAR_LENGTH;
   } else {
-    const gained = (entity.currentLevelUpSkillSum ?? 0) - (entity.startingLevelUpSkillSum ?? 0);
-    entity.readyToLevelUp = 1 + Math.floor(gained / SKILLS_PER_LEVEL) > entity.level;
+    entity.readyToLevelUp = pointsGained(entity) >= pointsToReach(entity.level + 1);
   }
   const points = entity.levelingSystem === 'ulmenreach' ? switches.growth.points : ATTRIBUTE_POINTS;
   entity.levelRollUp = points;
