@@ -1,5 +1,7 @@
 import { afterAll, expect, it, vi } from 'vitest';
+import { readStringTable } from '../../text/stringTable';
 import { ChatBox } from './chatBox';
+import { splitHelp } from './chatHelp';
 
 vi.mock('../skin/enhancedStyle', () => ({ ensureEnhancedStyle: () => {} }));
 
@@ -41,4 +43,17 @@ it('a search also applies to lines that arrive after it', () => {
   };
   search.value = '#trade';
   expect([shown('region'), shown('trade')]).toEqual([false, true]);
+});
+
+const tables = import.meta.glob<string>('../../../data/strings/*.csv', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+it('the help window separates commands from explanations in every language', () => {
+  const commands = Object.values(tables).map(
+    (csv) => splitHelp(readStringTable(csv).get('chat.help.point')!)[0],
+  );
+  expect(new Set(commands)).toEqual(new Set(['/point']));
 });

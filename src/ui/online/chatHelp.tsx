@@ -5,8 +5,12 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './onlineWindow.css';
 
-/** Between a command and its explanation, in the help texts. */
-const SEPARATOR = ' - ';
+/** A help text, split into command and explanation. Languages have different signs between them. */
+export function splitHelp(line: string): readonly [command: string, explanation: string] {
+  const [sign = ''] = / [-–—] |：/.exec(line) ?? [];
+  const end = line.indexOf(sign);
+  return [line.slice(0, end), line.slice(end + sign.length)];
+}
 
 /** `lines` are help texts such as "/point - show others what you look at". */
 export const showChatHelp = (lines: readonly string[]): (() => void) =>
@@ -14,11 +18,11 @@ export const showChatHelp = (lines: readonly string[]): (() => void) =>
     <Window title={t('chat.help.title')} size="middle" onClose={close}>
       <dl class="commands">
         {lines.map((line) => {
-          const [command = '', ...words] = line.split(SEPARATOR);
+          const [command, explanation] = splitHelp(line);
           return (
             <div key={line}>
               <dt>{command}</dt>
-              <dd>{words.join(SEPARATOR)}</dd>
+              <dd>{explanation}</dd>
             </div>
           );
         })}
