@@ -44,7 +44,7 @@ import { modChoiceKey } from './optionWords';
 import { formatSettingValue } from './settingValue';
 
 const actionNameOf = ({ mod, setting }: FeatureKey): string =>
-  modCatalogue[mod]!.keys[setting]!.description.replace(/\.$/, '');
+  modCatalogue[mod]!.keys[setting]!.description.replace(/[.。]$/, '');
 
 /** Assigns a key to a feature. If the key is in use, asks the player first. Returns false if they decline. */
 async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {

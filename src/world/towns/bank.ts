@@ -280,7 +280,7 @@ export class Bank {
     const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: storedName };
     const home = grantHouseDeed(holdings.homes, regionIndex, house, {
       regionName,
-      addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
+      addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/[.。]$/, '')),
     });
     home.price = price;
     home.since = Math.floor(world.clock.ownMinutes / MINUTES_PER_DAY);
