@@ -22,6 +22,8 @@ const DOORWAY = 1.6;
 const FOUNTAIN = 3.6;
 /** Metres between a plant and a wall. */
 const TRUNK = 0.8;
+/** Each size of plant uses its own part of the sequence, so that a bush and a tree do not share a place. */
+const FIRST_STEP = { tree: 0, bush: 100, rock: 200, grass: 300 } as const;
 /** Area in front of a dungeon's door where nothing grows, in metres. */
 const DOORSTEP = { ahead: 14, aside: 2.5 } as const;
 
@@ -213,8 +215,9 @@ export class BlockBuilder {
   ): void {
     for (let i = 1; i <= count; i++) {
       // Multiples of these two numbers fill a square without clusters (a low-discrepancy sequence).
-      const u = (i * 0.7549 + x[0] * 0.013) % 1;
-      const v = (i * 0.5698 + z[0] * 0.017) % 1;
+      const step = FIRST_STEP[size] + i;
+      const u = (step * 0.7549 + x[0] * 0.013) % 1;
+      const v = (step * 0.5698 + z[0] * 0.017) % 1;
       const at = [x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0])] as const;
       const isFree = !this.#isDoorstep(...at) && !this.#isStreet(...at);
       if (size === 'grass' || isFree) this.plant(size, i * 5 + Math.round(x[0]), ...at);
