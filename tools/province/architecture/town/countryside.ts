@@ -218,7 +218,7 @@ function estate(land: Land): TownBlock {
   const block = country(land, 'ESTAT001.RMB', 'path');
   block.pave(GROUND.Cobbles, [7, 7], [4, 8]);
   block.house('manor', 48, 58, Math.PI);
-  block.house('barn', 78, 66, -Math.PI / 2);
+  block.house('barn', 75, 66, -Math.PI / 2);
   block.fence('stoneWall', [18, 24], [44, 24]);
   block.fence('stoneWall', [52, 24], [86, 24]);
   block.fence('stoneWall', [18, 24], [18, 84]);
