@@ -135,7 +135,7 @@ export function streetLamps(block: BlockBuilder): void {
     [54.8, 34],
     [47.6, 70],
     [54.8, 86],
-    [22, 47.6],
+    [20.2, 47.6],
     [36, 54.8],
     [70, 47.6],
     [88, 54.8],
@@ -441,7 +441,8 @@ function templeQuarter(land: Land, index: number): TownBlock {
     northWestSouthwards: ['brickHouse', 'townHouse', 'timberHouse', 'narrowHouse'],
     northWestEastwards: ['townHouse', 'narrowHouse', 'brickHouse'],
   });
-  // The temple faces down the street, over its own yard.
+  // The temple faces down the street, over its own yard, which also covers the lanes at this corner.
+  block.pave(GROUND.Grass, [9, 15], [9, 15]);
   block.pave(GROUND.Stone, [11, 12], [9, 11]);
   block.house(TEMPLES[index]!, 76.8, 71, Math.PI);
   graves(block, [60, 66], [62, 92]);
@@ -538,7 +539,7 @@ function poorQuarter(land: Land): TownBlock {
     backYard(block, x!, z!, index + 1);
   });
   block.piece('well', 74.5, 27);
-  block.at([56, 0, 57.5], 2.4, (stage) => stage.person('beggarMan', [0, 0, 0], 0, FACTION.None));
+  block.at([56, 0, 57.5], -2.4, (stage) => stage.person('beggarMan', [0, 0, 0], 0, FACTION.None));
   return block.finish();
 }
 
