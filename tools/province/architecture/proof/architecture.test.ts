@@ -359,6 +359,36 @@ describe('outdoors', () => {
     expect(crowded).toEqual([]);
   });
 
+  test('no bush, tree or stone grows out of another one', () => {
+    const shared = blocks.flatMap(({ name, scenery: { flats } }) => {
+      const plants = flats.filter(({ archive, record }) => archive === BLOCK_NATURE_ARCHIVE && record >= 8);
+      return plants.flatMap(({ position: [x, , z] }, index) =>
+        plants
+          .slice(index + 1)
+          .filter(({ position: at }) => Math.hypot(at[0] - x, at[2] - z) < 0.3)
+          .map(() => [name, x, z]),
+      );
+    });
+    expect(shared).toEqual([]);
+  });
+
+  test('no fence or garden wall runs through a house', () => {
+    const crossed = blocks.flatMap((block) => {
+      const houses = solidsIn({ ...block, scenery: { ...block.scenery, models: [] } });
+      return block.scenery.models.flatMap(({ modelId, position, yaw }) => {
+        const { positions } = models.get(modelId)!;
+        const along = positions.filter((_, i) => i % 3 === 0);
+        const isBarrier = positions.every((at, i) => i % 3 === 0 || at < (i % 3 === 1 ? 1.3 : 0.3));
+        const end = Math.max(...along);
+        if (!isBarrier || end < 2) return [];
+        const from = placed([-end, 0.6, 0], position, yaw);
+        const way = placed([1, 0, 0], [0, 0, 0], yaw);
+        return houses.raycast(from, way, 2 * end) < 2 * end ? [[block.name, ...position]] : [];
+      });
+    });
+    expect(crossed).toEqual([]);
+  });
+
   test('no cart, notice board or trough sticks in the wall of a house', () => {
     /** Vertices below the eaves. */
     const pointsOf = (modelId: number): Vec3[] => {
@@ -393,15 +423,21 @@ describe('outdoors', () => {
     expect(stuck).toEqual([]);
   });
 
-  test('no bush, tree, animal or person is stuck in a wall, a stall or a well', () => {
+  test('no bush, tree, street lamp, animal or person is stuck in a wall, a stall or a well', () => {
     const stuck = blocks.flatMap((block) => {
       const world = solidsIn(block);
+      const isStreetLamp = (archive: number, record: number) =>
+        archive === LIGHTS_ARCHIVE && record === LIGHTS.indexOf('streetLamp');
       const isBushOrTree = (record: number) => (record >= 8 && record < 16) || record >= 24;
       return block.scenery.flats
         .filter(({ archive, record, person }) =>
-          archive === BLOCK_NATURE_ARCHIVE ? isBushOrTree(record) : person || archive === ANIMALS_ARCHIVE,
+          archive === BLOCK_NATURE_ARCHIVE
+            ? isBushOrTree(record)
+            : person || archive === ANIMALS_ARCHIVE || isStreetLamp(archive, record),
         )
-        .filter(({ position: [x, y, z] }) => world.sphereOverlaps([x, y + 0.5, z], 0.12).length > 0)
+        .filter(({ position: [x, y, z] }) =>
+          [0.3, 0.5].some((high) => world.sphereOverlaps([x, y + high, z], 0.12).length > 0),
+        )
         .map(({ archive, record, position }) => [block.name, archive, record, ...position]);
     });
     expect(stuck).toEqual([]);
