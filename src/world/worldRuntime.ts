@@ -606,7 +606,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   /** One time step: input, movement, and the thing that the player looks at. False if the game is paused. */
   #play(seconds: number): boolean {
-    input.update();
+    input.update(this.changing);
     const isHere = input.playing || this.control.pilot !== null;
     if (this.changing || (!isHere && this.windowsPause)) return false;
     this.simulate(seconds);

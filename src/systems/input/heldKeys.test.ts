@@ -101,6 +101,23 @@ it('the view does not turn by what the mouse did during a journey or behind a do
   expect(input.takeLook(0.1).yaw).toBeGreaterThan(0);
 });
 
+it('keys open the menu during a journey, but nothing that needs a place', () => {
+  const { input, key } = playing();
+  const called: string[] = [];
+  for (const action of ['inventory', 'rest', 'pause'] as const)
+    input.onPressed(action, () => called.push(action));
+  const pressAll = (isBetweenPlaces: boolean) => {
+    for (const code of ['KeyI', 'KeyR', 'Escape']) key('keydown', code);
+    input.update(isBetweenPlaces);
+    return called.splice(0);
+  };
+  expect(pressAll(true)).toEqual(['pause']);
+  // A key pressed on the way does not act on arrival.
+  input.update();
+  expect(called).toEqual([]);
+  expect(pressAll(false)).toEqual(['inventory', 'rest', 'pause']);
+});
+
 it('follows the player to another gamepad', () => {
   const pad = (index: number, pressed = false) => ({ index, mapping: 'standard', buttons: [{ pressed }] });
   expect(padInUse([null, pad(2), pad(3)])?.index).toBe(2);

@@ -58,6 +58,11 @@ const NOT_TURNED: Readonly<Record<'mouse' | 'device', readonly [right: number, o
   device: [0, 0],
 };
 const NO_LOOK: Look = Object.freeze({ yaw: 0, pitch: 0 });
+/** Actions that also work on a journey and while a game loads, when there is no place around the player. */
+const ANYWHERE: ReadonlySet<Action> = new Set<Action>([
+  ...(['pause', 'quickSave', 'quickLoad', 'screenshot'] as const),
+  ...(['chat', 'party', 'agree', 'refuse'] as const),
+]);
 
 export class Input {
   /** Fires when the first window opens and when the last one closes. */
@@ -242,8 +247,11 @@ export class Input {
     else this.lockPointer();
   }
 
-  /** Reads the gamepad and collects the keys pressed since the last frame. */
-  update(): void {
+  /**
+   * Reads the gamepad and collects the keys pressed since the last frame. While the player `isBetweenPlaces`, only
+   * actions of `ANYWHERE` are called: an inventory opened then would have no ground to drop things on.
+   */
+  update(isBetweenPlaces = false): void {
     const found = padInUse(navigator.getGamepads?.() ?? []);
     const pad = found?.mapping === 'standard' ? found : undefined;
     if (!pad || pad.index !== this.pad?.index) this.releasePad();
@@ -271,6 +279,7 @@ export class Input {
     if (this.pressedNow.size === 0) return;
     let heard: Action | null = null;
     for (const { action, act } of [...this.acts]) {
+      if (isBetweenPlaces && !ANYWHERE.has(action)) continue;
       // If a listener opens a window, other listeners of the same key are still called.
       if (action !== heard && !this.pressed(action)) continue;
       heard = action;
