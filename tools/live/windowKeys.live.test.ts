@@ -81,6 +81,26 @@ test('a held key closes only one window, and buys only once', async () => {
   expect(await count()).toBe(1);
 });
 
+test('a double-click on a service does not buy the next one as well', async () => {
+  await value(page, "turnTo('talk')");
+  await press(page, 'Enter');
+  await until('the services', async () => ((await count()) === 2 ? true : undefined));
+  const gold = await value(
+    page,
+    `(async () => {
+      const find = (selector) => document.querySelector('.layer:not([inert]) ' + selector);
+      const isNext = () => find('.row').textContent.includes('One night');
+      find('.row').click();
+      while (!isNext()) await new Promise(requestAnimationFrame);
+      find('.row').click();
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      return find('footer b').textContent;
+    })()`,
+  );
+  expect(gold).toBe('83 gold');
+});
+
 test('what players do most takes two presses at most, and the window names their keys', async () => {
   const shown = (selector: string) => `document.querySelector('.layer:not([inert]) ${selector}')`;
   const deeds: readonly (readonly [window: string, keys: readonly string[], done: string])[] = [

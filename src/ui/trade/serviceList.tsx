@@ -1,6 +1,7 @@
 /** Services for gold, one per row: repairs, training, spells, identifying items. */
 
 import { useSignal } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import type { ItemRecord } from '../../rules/items/item';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -9,6 +10,9 @@ import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
+
+/** After a purchase, the next row takes its place, so the second press of a double-click would buy that as well. */
+const DOUBLE_PRESS_MS = 400;
 
 export interface Service {
   readonly label: string;
@@ -36,6 +40,7 @@ export interface ServiceListHost {
 function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
   const redraw = useSignal(0);
   const notice = useNotice();
+  const boughtAt = useRef(Number.NEGATIVE_INFINITY);
   void redraw.value;
   const services = host.services();
   return (
@@ -54,7 +59,10 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       {services.map(({ label, item, note, price, disabled, leaves, buy }, index) => {
         const value = t('trade.price', { gold: price });
         const press = () => {
+          const now = performance.now();
+          if (now - boughtAt.current < DOUBLE_PRESS_MS) return;
           const canPay = price <= host.gold();
+          if (canPay) boughtAt.current = now;
           if (canPay && leaves) closeAllWindows();
           if (canPay) notice.say(buy() ?? '');
           else notice.refuse(t('trade.refuse.tooPoor'));
