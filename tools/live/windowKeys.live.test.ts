@@ -81,24 +81,32 @@ test('a held key closes only one window, and buys only once', async () => {
   expect(await count()).toBe(1);
 });
 
-test('a double-click on a service does not buy the next one as well', async () => {
+test('a double-click neither presses a button of the window that it opens, nor buys two services', async () => {
+  const top = '.layer:not([inert])';
+  const click = (selector: string, detail: number) =>
+    value(
+      page,
+      `document.querySelector('${top} ${selector}')
+        .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: ${detail} }))`,
+    );
+  const shown = () => value<string>(page, `document.querySelector('${top}').textContent`);
   await value(page, "turnTo('talk')");
-  await press(page, 'Enter');
+  await until('the talk', async () => ((await count()) === 1 ? true : undefined));
+  await click('.topic', 1);
   await until('the services', async () => ((await count()) === 2 ? true : undefined));
-  const gold = await value(
+  await click('.row', 2);
+  expect(await shown()).toContain('90 gold');
+  await value(
     page,
     `(async () => {
-      const find = (selector) => document.querySelector('.layer:not([inert]) ' + selector);
-      const isNext = () => find('.row').textContent.includes('One night');
-      find('.row').click();
-      while (!isNext()) await new Promise(requestAnimationFrame);
-      find('.row').click();
-      await new Promise(requestAnimationFrame);
-      await new Promise(requestAnimationFrame);
-      return find('footer b').textContent;
+      const press = () => document.querySelector('${top} .row').click();
+      press();
+      while (document.querySelector('${top}').textContent.includes('A hot bath'))
+        await new Promise(requestAnimationFrame);
+      press();
     })()`,
   );
-  expect(gold).toBe('83 gold');
+  await until('the purchase', async () => ((await shown()).includes('83 gold') ? true : undefined));
 });
 
 test('what players do most takes two presses at most, and the window names their keys', async () => {

@@ -210,6 +210,16 @@ function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): v
 
 const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.value;
 
+/** The window of the last click. Null for the page below all windows. */
+let clickedLayer: Element | null = null;
+
+/** The second click of a double-click must not press a control of the window that the first one has opened. */
+function dropSecondClick(event: MouseEvent): void {
+  const layer = (event.target as Element).closest?.('.layer') ?? null;
+  if (event.detail > 1 && layer !== clickedLayer) event.stopImmediatePropagation();
+  clickedLayer = layer;
+}
+
 let attached = false;
 
 let openPadKeyboard: ((field: WrittenField) => void) | undefined;
@@ -228,6 +238,7 @@ export function attachUiKeys(): void {
     window.addEventListener(type, (event) => isInputIgnored.value && event.stopImmediatePropagation(), {
       capture: true,
     });
+  window.addEventListener('click', dropSecondClick, { capture: true });
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
     // The arrows, Page Down and Escape belong to the suggestions of an input method, as for Japanese.
