@@ -376,7 +376,7 @@ describe('what people say', () => {
     expect(mentionedSites(engine), 'after the reward, with nothing left to do').toEqual([]);
   });
 
-  it("rumours last a week, the questor's greeting until the next quest", () => {
+  it("rumours last a week, the questor's greeting a month", () => {
     const { game, engine, quest } = running();
     engine.clickPerson(quest.getPerson('_friend')?.npc ?? '');
     expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe('It is open.');
@@ -384,6 +384,10 @@ describe('what people say', () => {
     game.minutes += 8 * 1440;
     engine.passTime();
     expect(questRumour(engine, 'Vidadadi')).toBeNull();
+    expect(questorGreeting(engine, 'smith')).not.toBeNull();
+    game.minutes += 23 * 1440;
+    engine.passTime();
+    expect(questorGreeting(engine, 'smith')).toBeNull();
   });
 
   it('rumours speak of the town where the quest was given, even if it ended in a dungeon', () => {

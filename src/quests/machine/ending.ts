@@ -21,6 +21,8 @@ export type Verdict = Outcome | 'otherwise';
 
 /** Game minutes for which people talk about an ended quest. */
 export const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
+/** Game minutes for which the questor greets the player with the quest. */
+export const GREETING_MINUTES = 30 * MINUTES_PER_DAY;
 
 /** A building by its map id and key. */
 export type House = readonly [mapId: number, buildingKey: number];
@@ -72,7 +74,7 @@ export interface EndedQuest {
   readonly regionName: string;
   /** Where people speak of it. Older saves have none. */
   readonly regions?: readonly string[];
-  /** The questor's greeting, until their next quest. */
+  /** The questor's greeting for `GREETING_MINUTES`, or until their next quest. */
   greeting: QuestText | null;
   /** Told for `RUMOUR_MINUTES` after the end. */
   rumours: readonly QuestText[];

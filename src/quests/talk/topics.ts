@@ -3,7 +3,7 @@
 import { thingName } from '../../rules/tableNames';
 import { nextStep } from '../journal/nextStep';
 import { onlyReportIsLeft } from '../journal/taskAnalysis';
-import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
+import { GREETING_MINUTES, RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import { foundAt, isGone } from '../machine/whereabouts';
@@ -112,9 +112,7 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
 /** How a questor greets the player after their last quest. It may still go on behind the scenes. */
 export function questorGreeting(engine: QuestEngine, npc: string): QuestText | null {
   const won = [...engine.quests.values()].findLast((quest) => quest.questor === npc && quest.won);
-  return (
-    won?.greeting(1008) ??
-    engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ??
-    null
-  );
+  const last = engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null);
+  const isRecent = last !== undefined && engine.time - last.endedAt <= GREETING_MINUTES;
+  return won?.greeting(1008) ?? (isRecent ? last.greeting : null);
 }
