@@ -249,6 +249,21 @@ function mausoleum(b: MeshBuilder): void {
   drawBox(b, 'mossyStone', [-2.6, -0.2, -3], [2.6, 0.25, 3], { hidden: ['bottom'] });
   drawBox(b, 'cryptWall', [-2.1, 0.25, -2.6], [2.1, 3, 2], { hidden: ['bottom', 'top'] });
   for (const x of [-2, 2]) drawColumn(b, 'ashlar', [x, 2.6], 0.25, 3, 0.2);
+  drawBox(b, 'ashlar', [-2.3, 3, -2.75], [2.3, 3.25, 2.85]);
+  drawGabledRoof(
+    b,
+    {
+      surface: 'slate',
+      x: [-2.3, 2.3],
+      z: [-2.75, 2.85],
+      eaves: 3.25,
+      rise: 0.9,
+      ridge: 'z',
+      overhang: 0.15,
+      trim: 'ashlar',
+    },
+    'ashlar',
+  );
   b.picture('doorIron', [
     [0.6, 0.25, 2.03],
     [-0.6, 0.25, 2.03],
