@@ -63,11 +63,14 @@ function lookout(
   };
 }
 
-/** The tower in the middle of a fort: a stone shaft with a wooden platform at 13 m, and a ladder in the west. */
-function keepTower(west: number, east: number, south: number, north: number): Draw {
+/**
+ * The tower in the middle of a fort: a stone shaft with a wooden platform at 13 m, and a ladder in the west. `front` is
+ * the southern wall of the shaft.
+ */
+function keepTower(west: number, east: number, south: number, north: number, front = -3.4): Draw {
   const floor = 12.95;
   return (b) => {
-    drawBox(b, 'castleStone', [-3.4, -0.6, -3.4], [3.4, floor - 0.5, 3.4], { hidden: ['bottom'] });
+    drawBox(b, 'castleStone', [-3.4, -0.6, front], [3.4, floor - 0.5, 3.4], { hidden: ['bottom'] });
     drawBox(b, 'logs', [west, floor - 0.5, south], [east, floor - 0.14, north], { hidden: [] });
     drawBox(b, 'boards', [west, floor - 0.14, south], [east, floor, north], { top: 'floorBoards' });
     const rail = (min: Vec3, max: Vec3) => drawBox(b, 'logs', min, max, { hidden: ['bottom'] });
@@ -143,7 +146,8 @@ function blade(length: number, surface: Surface): Draw {
 export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   // Towers, walls and gates
   [852, keepTower(-5.9, 5.9, -5.9, 5.9)],
-  [853, keepTower(-5, 5.9, -4.4, 7.6)],
+  // Layouts lean a wall of logs against its front.
+  [853, keepTower(-5, 5.9, -5.2, 7.6, -4.8)],
   [41227, (b) => drawColumn(b, 'logs', [0, 0], -1.4, 5.6, 0.9, { sides: 8, capped: true })],
   [41400, (b) => drawBox(b, 'logs', [-1.2, -0.28, -0.28], [9.6, 0.28, 0.28])],
   [41409, ladder],
