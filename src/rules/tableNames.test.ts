@@ -7,8 +7,9 @@ import { tableWords } from './tableWords';
 
 afterEach(() => setLanguage('en'));
 
+const keyed = (english: string) => [...tableWords()].find(([, word]) => word === english)![0];
+
 it('table names are translated, and proper names stay as they are', () => {
-  const keyed = (english: string) => [...tableWords()].find(([, word]) => word === english)![0];
   const table = new Map([
     [keyed('Longsword'), 'Langschwert'],
     [keyed('Steel'), 'Stahl'],
@@ -61,4 +62,19 @@ it('table names are translated, and proper names stay as they are', () => {
     'Letzte Wache des Nordens',
     'My Own Spell',
   ]);
+});
+
+it('only the first word of a composed name has a capital letter', () => {
+  const table = new Map([
+    [keyed('Longsword'), 'Uzun kılıç'],
+    [keyed('Ironwood'), 'İnce ağaç'],
+    [keyed('Sturdy'), 'Sağlam'],
+    ['gear.ofMaterial', '{material} {thing}'],
+    ['gear.calledBefore', '{word} {thing}'],
+    ['gear.rarity.gilded', 'Yaldızlı {name}'],
+  ]);
+  setLanguage('tr', { table });
+  expect(thingName('Ironwood Longsword')).toBe('İnce ağaç uzun kılıç');
+  expect(thingName('Sturdy Ironwood Longsword')).toBe('Sağlam ince ağaç uzun kılıç');
+  expect(thingName('Gilded Ironwood Longsword')).toBe('Yaldızlı ince ağaç uzun kılıç');
 });

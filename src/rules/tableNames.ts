@@ -5,7 +5,7 @@
  */
 
 import { withNote } from '../text/compose';
-import { currentLanguage, t, translate } from '../text/textManager';
+import { capitalised, currentLanguage, t, translate, uncapitalised } from '../text/textManager';
 import { skillName } from './character/skills';
 import { RECIPES } from './crafts/recipes';
 import { WOODS } from './crafts/stuffs';
@@ -185,7 +185,8 @@ function magicName(english: string): string | null {
 function marvelName(english: string): string | null {
   for (const [rarity, word] of Object.entries(MARVEL_WORDS)) {
     const name = english.slice(word.length + 1);
-    if (english.startsWith(`${word} `)) return t(`gear.rarity.${rarity}`, { name: thingName(name) });
+    if (english.startsWith(`${word} `))
+      return t(`gear.rarity.${rarity}`, { name: uncapitalised(thingName(name)) });
   }
   return null;
 }
@@ -196,8 +197,11 @@ function rareName(english: string): string | null {
     const isAfter = word.startsWith('of ');
     if (isAfter ? !english.endsWith(` ${word}`) : !english.startsWith(`${word} `)) continue;
     const rest = isAfter ? english.slice(0, -word.length - 1) : english.slice(word.length + 1);
-    const args = { thing: thingName(rest), word: nameOf('affix', word) };
-    return t(isAfter ? 'gear.calledAfter' : 'gear.calledBefore', args);
+    const thing = uncapitalised(thingName(rest));
+    const affix = nameOf('affix', word);
+    return isAfter
+      ? t('gear.calledAfter', { thing, word: affix })
+      : t('gear.calledBefore', { thing, word: uncapitalised(affix) });
   }
   return null;
 }
@@ -224,14 +228,16 @@ export function thingName(english: string): string {
   for (const family of ['thing', 'potion'] as const)
     if (keyOf(family, english)) return nameOf(family, english);
   const composed = marvelName(english) ?? magicName(english) ?? rareName(english);
-  if (composed !== null) return composed;
+  if (composed !== null) return capitalised(composed);
   const material = STUFFS.find((name) => english.startsWith(`${name} `));
   const kind = material ? english.slice(material.length + 1) : english;
   if (!material || !keyOf('thing', kind)) return english;
-  return t('gear.ofMaterial', {
-    material: nameOf('material', material),
-    thing: nameOf('thing', kind),
-  });
+  return capitalised(
+    t('gear.ofMaterial', {
+      material: uncapitalised(nameOf('material', material)),
+      thing: uncapitalised(nameOf('thing', kind)),
+    }),
+  );
 }
 
 function spellOrEffectName(english: string): string {

@@ -166,6 +166,17 @@ export function capitalised(words: string): string {
   return first.toLocaleUpperCase(currentLanguage()) + words.slice(first.length);
 }
 
+/** Languages that write names of things with a capital letter anywhere. */
+const CAPITAL_NAMES: readonly string[] = ['de', 'en'];
+
+/** A thing's name as part of a longer one: "Éles vas hosszúkard". */
+export function uncapitalised(name: string): string {
+  const language = currentLanguage();
+  if (CAPITAL_NAMES.includes(language)) return name;
+  const first = firstLetter(name);
+  return first.toLocaleLowerCase(language) + name.slice(first.length);
+}
+
 /** Runs `work` with English texts: for words within a text that has no translation. */
 export function inEnglish<T>(work: () => T): T {
   const before = current;

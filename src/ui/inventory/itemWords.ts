@@ -24,7 +24,7 @@ import { powersOf } from '../../rules/magic/wornEffects';
 import { fullWorth } from '../../rules/shops/prices';
 import { buyersOf } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
-import { numberText } from '../../text/textManager';
+import { capitalised, numberText, uncapitalised } from '../../text/textManager';
 import { skillName } from '../character/characterWords';
 import { effectLine } from '../character/spellWords';
 import { t } from '../words';
@@ -56,7 +56,8 @@ export function itemName(item: ItemRecord): string {
   if (!item.unidentified) return thingName(item.name);
   const kind = templateOf(item.templateIndex)?.name ?? item.name;
   const material = materialOf(item);
-  return t('gear.strange', { name: thingName(material ? `${material.name} ${kind}` : kind) });
+  const name = uncapitalised(thingName(material ? `${material.name} ${kind}` : kind));
+  return capitalised(t('gear.strange', { name }));
 }
 
 /** The rarity whose colour an item has. Enchanted and unidentified ones count as magic at least. */
