@@ -165,7 +165,8 @@ export function herbalistsCottage(store: ModelStore, name: string, who: readonly
   d.stage.flat('animal', 'cat', [1.9, 0, 2.4]);
   d.lamp(room, 'lantern', 4, 1.8, 1.8);
   sleepingCorner(d, left, 'west', 5.1, 'bedDouble');
-  sleepingCorner(d, right, 'east', 5.3, 'bedInn', { chest: 'chest' });
+  sleepingCorner(d, right, 'east', 5.3, 'bedInn');
+  container(d, right, 'west', 4.8, 'chest');
   household(d, who, [
     [1.9, 0, 1.9, -1],
     [5.8, 0, 1.2, -1.2],

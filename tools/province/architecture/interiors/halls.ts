@@ -49,7 +49,7 @@ export function bank(store: ModelStore, name: string): ScenePart {
   d.lamp(hall, 'candle', 5.2, 4.9, 1.07);
   d.piece('desk', [2.4, 0, 10], Math.PI);
   d.piece('chair', [2.4, 0, 10.8], Math.PI);
-  d.against(office, 'west', 9.5, 'bookshelf');
+  d.against(office, 'west', 9.9, 'bookshelf');
   d.lamp(office, 'candle', 1.9, 9.6, 0.8);
   d.stage.flat('loot', 'goldPile', [9.3, 0, 11.3]);
   d.stage.flat('loot', 'chest', [9.4, 0, 10]);

@@ -119,7 +119,8 @@ export function townHouse(store: ModelStore, name: string, who: readonly Person[
   d.door(corridor, third, { at: 4.2 });
   d.lamp(corridor, 'candelabra', 3.3, 0.5);
   d.lamp(corridor, 'candelabra', 3.3, 11.5);
-  sleepingCorner(d, first, 'south', 0.7, 'bedInn', { chest: 'wardrobe' });
+  sleepingCorner(d, first, 'south', 0.7, 'bedInn');
+  container(d, first, 'west', 3.9, 'wardrobe');
   sleepingCorner(d, second, 'south', 0.7, 'bedInn');
   sleepingCorner(d, third, 'south', 6.9, 'bedDouble', { chest: 'chest' });
   for (const room of [first, third])
@@ -161,7 +162,7 @@ export function manor(
   kitchen(d, back, 'west', 'north');
   d.piece('tableLong', [1.4, 0, 8.3]);
   d.stage.flat('decor', 'cheese', [1, 0.76, 8.3]);
-  d.stage.flat('decor', 'hangingMeat', [4.2, 1.6, 9.9]);
+  d.stage.flat('decor', 'hangingMeat', [4.4, 1.6, 9.9]);
 
   for (const at of [13.4, 15.2, 17]) d.against(study, 'north', at, 'bookshelf');
   d.piece('desk', [16, 0, 3.4], Math.PI);

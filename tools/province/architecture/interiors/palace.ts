@@ -128,8 +128,9 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
     d.stage.person(look, sits && index === 0 ? [x, y, z + 0.8] : position, yaw, faction);
   }
   if (withRoom.length > 0) chambers(d, throne, withRoom);
-  d.stage.person('knightMan', [10.8, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
-  d.stage.person('knightWoman', [3.2, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
+  // On the lowest step.
+  d.stage.person('knightMan', [10.8, 0.8, 29.6], Math.PI, FACTION.RandomKnight);
+  d.stage.person('knightWoman', [3.2, 0.8, 29.6], Math.PI, FACTION.RandomKnight);
   d.stage.person('bardMan', [12, 0.6, 14], -1, FACTION.Bards);
 
   const feast = d.room([16.3, 27], [13, 27], { height: 4.4, floor: 0.6, look: FINE });

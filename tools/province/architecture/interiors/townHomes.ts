@@ -36,14 +36,14 @@ export function lodgings(store: ModelStore, name: string, who: readonly Person[]
   laidTable(d, parlour, 2.05, 2.6, 'tableLong', { seat: 'chair', on: ['plateOfFood', 'bread', 'jug'] });
   container(d, parlour, 'north', 0.7, 'drawers');
   d.stage.flat('decor', 'pottedPlant', [0.4, 0, 0.4]);
-  d.stage.flat('decor', 'broom', [4, 0, 4.7]);
+  d.stage.flat('decor', 'broom', [2.8, 0, 4.85]);
   sleepingCorner(d, bedroom, 'west', 7.7, 'bedDouble');
   d.piece('armchair', [3.5, 0, 7.8], -2.4);
-  d.piece('sewingBasket', [2.7, 0, 7.9]);
+  d.piece('sewingBasket', [2.7, 0, 7.9], Math.PI);
   d.against(bedroom, 'south', 1.2, 'bookshelf');
   d.stage.flat('animal', 'cat', [2.9, 0, 6.6]);
   household(d, who, [
-    [3.8, 0, 4.5, -2.4],
+    [2.3, 0, 4.4, -2.4],
     [3.5, 0, 0.8, -0.8],
     [2.4, 0, 6.4, 2.6],
   ]);
@@ -94,7 +94,7 @@ export function scholarsHouse(store: ModelStore, name: string, who: readonly Per
   d.stage.flat('decor', 'openBook', [2.1, 0.8, 2.85]);
   d.stage.flat('decor', 'scrolls', [2.7, 0.8, 2.8]);
   d.lamp(study, 'candle', 1.7, 2.8, 0.8);
-  d.lamp(study, 'candelabra', 0.3, 0.35);
+  d.lamp(study, 'candelabra', 3.1, 0.35);
   d.stage.flat('decor', 'globe', [0.5, 0, 4]);
   d.stage.flat('decor', 'books', [3.9, 0, 0.4]);
   kitchen(d, back, 'west', 'north');
@@ -102,7 +102,7 @@ export function scholarsHouse(store: ModelStore, name: string, who: readonly Per
   household(d, who, [
     [1.5, 0, 1.5, 0.4],
     [1.5, 0, 6, 1.8],
-    [3.3, 0, 1.2, -0.6],
+    [2.8, 0, 1.2, -0.6],
   ]);
   d.stage.marker('quest', [3.3, 0, 2.2], -1.8);
   d.stage.marker('questItem', [3.8, 0, 7.9]);
@@ -150,7 +150,7 @@ export function weaversHouse(store: ModelStore, name: string, who: readonly Pers
   d.beams(looms);
   hearthFire(d, front, 'west', 1.7);
   laidTable(d, front, 2.2, 1.5, 'tableSmall', { on: ['bread', 'cheese'] });
-  container(d, front, 'north', 0.6, 'drawers');
+  container(d, front, 'north', 2.4, 'drawers');
   d.stage.flat('decor', 'hangingHerbs', [1.5, 1.7, 3.1]);
   d.stage.flat('decor', 'pottedPlant', [7.5, 0, 0.4]);
   for (const [x, z] of [
@@ -164,7 +164,7 @@ export function weaversHouse(store: ModelStore, name: string, who: readonly Pers
   d.piece('tableLong', [3.4, 0, 5.2]);
   d.piece('linen', [2.8, 0.76, 5.2]);
   d.piece('linen', [3.9, 0.76, 5.2], 0.1);
-  d.piece('sewingBasket', [5.2, 0, 8.3]);
+  d.piece('sewingBasket', [5.2, 0, 8.3], Math.PI);
   d.stage.flat('decor', 'spinningWheel', [0.6, 0, 6.6]);
   d.stage.flat('decor', 'sack', [2.2, 0, 8.5]);
   d.stage.flat('loot', 'crateLoot', [0.5, 0, 4.2]);
@@ -212,7 +212,7 @@ export function familyHall(store: ModelStore, name: string, who: readonly Person
   });
   d.stage.flat('decor', 'cauldron', [0.6, 0, 4.6]);
   d.stage.flat('decor', 'bucket', [0.4, 0, 0.5]);
-  d.stage.flat('decor', 'hangingMeat', [1.2, 1.4, 0.4]);
+  d.stage.flat('decor', 'hangingMeat', [2.4, 1.6, 0.25]);
   d.stage.flat('decor', 'woodpile', [0.7, 0, 1.2]);
   d.stage.flat('animal', 'dog', [6.6, 0, 3]);
   for (const [x, bed] of [

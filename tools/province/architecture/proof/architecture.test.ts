@@ -183,27 +183,39 @@ test('chandeliers in dungeons hang from the ceiling', () => {
   expect(loose).toEqual([]);
 });
 
-test('loot, people, foes and quest items in dungeons are not inside furniture or decorations', () => {
-  const blocked = [...dungeonBlocks].flatMap(([name, part]) => {
-    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], models);
-    const isIn = ([x, y, z]: Vec3, high: number, radius: number) =>
-      world.sphereOverlaps([x, y + high, z], radius).length > 0;
-    const loot = part.flats.filter(({ archive }) => archive === LOOT_ARCHIVE);
-    const bodies = part.markers.filter(({ kind }) => kind === 'quest' || kind === 'foe');
-    const items = part.markers.filter(({ kind }) => kind === 'questItem');
-    const isBehindDecor = ([x, y, z]: Vec3) =>
-      part.flats.some(
-        ({ archive, position: at }) =>
-          archive === DECOR_ARCHIVE && Math.hypot(at[0] - x, at[1] - y, at[2] - z) < 0.3,
+test.each([
+  ['dungeons', [...dungeonBlocks], models],
+  ['houses', interiors, store.models],
+] as const)(
+  'loot, lamps, people, foes and quest items in %s are not inside furniture, walls or decorations',
+  (_, parts, shapes) => {
+    const blocked = parts.flatMap(([name, part]) => {
+      const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], shapes);
+      const isIn = ([x, y, z]: Vec3, high: number, radius: number) =>
+        world.sphereOverlaps([x, y + high, z], radius).length > 0;
+      const loot = part.flats.filter(({ archive }) => archive === LOOT_ARCHIVE);
+      const lamps = part.flats.filter(
+        ({ archive, record }) => archive === LIGHTS_ARCHIVE && record === LIGHTS.indexOf('candelabra'),
       );
-    return [
-      ...loot.filter(({ position }) => isIn(position, 0.5, 0.25)),
-      ...bodies.filter(({ position }) => isIn(position, 0.9, 0.25)),
-      ...items.filter(({ position }) => isIn(position, 0.3, 0.12) || isBehindDecor(position)),
-    ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
-  });
-  expect(blocked).toEqual([]);
-});
+      const people = part.flats.filter(({ person }) => person);
+      const bodies = part.markers.filter(({ kind }) => kind === 'quest' || kind === 'foe');
+      const items = part.markers.filter(({ kind }) => kind === 'questItem');
+      const isBehindDecor = ([x, y, z]: Vec3) =>
+        part.flats.some(
+          ({ archive, position: at }) =>
+            archive === DECOR_ARCHIVE && Math.hypot(at[0] - x, at[1] - y, at[2] - z) < 0.3,
+        );
+      return [
+        ...loot.filter(({ position }) => isIn(position, 0.5, 0.25)),
+        ...lamps.filter(({ position }) => isIn(position, 0.4, 0.08)),
+        ...people.filter(({ position }) => isIn(position, 0.12, 0.1)),
+        ...[...people, ...bodies].filter(({ position }) => isIn(position, 0.9, 0.25)),
+        ...items.filter(({ position }) => isIn(position, 0.3, 0.12) || isBehindDecor(position)),
+      ].map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
+    });
+    expect(blocked).toEqual([]);
+  },
+);
 
 test('nothing stands in the lava of volcanic caves', () => {
   const volcanic = [...dungeonBlocks].filter(([name]) => name.startsWith('VOLC'));
