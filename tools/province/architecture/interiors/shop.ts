@@ -13,6 +13,7 @@ interface Trade {
   readonly keeper: Person;
   /** Furniture along the walls. */
   readonly shelves: readonly Furniture[];
+  /** Small ones stand on the counter. */
   readonly wares: readonly Decor[];
   readonly look?: Partial<RoomLook>;
 }
@@ -28,19 +29,19 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
   [BUILDING.Alchemist]: {
     keeper: 'alchemistWoman',
     shelves: ['shelfPotions', 'shelfPotions', 'bookshelf'],
-    wares: ['cauldron', 'hangingHerbs', 'bottles', 'urn', 'pottedPlant', 'skull'],
+    wares: ['cauldron', 'basket', 'bottles', 'urn', 'pottedPlant', 'skull'],
     look: { floor: 'flagstones' },
   },
   [BUILDING.Armorer]: {
     keeper: 'smithWoman',
     shelves: ['shelfArms', 'shelfArms', 'shelfArms'],
-    wares: ['forge', 'armourStand', 'anvil', 'weaponRack', 'armourStand', 'crate'],
+    wares: ['forge', 'armourStand', 'anvil', 'armourStand', 'weaponRack', 'crate'],
     look: { wall: 'fieldstone', floor: 'flagstones' },
   },
   [BUILDING.WeaponSmith]: {
     keeper: 'smithMan',
     shelves: ['shelfArms', 'shelfArms', 'shelfArms'],
-    wares: ['forge', 'weaponRack', 'anvil', 'armourStand', 'weaponRack', 'barrel'],
+    wares: ['forge', 'barrel', 'anvil', 'armourStand', 'weaponRack', 'weaponRack'],
     look: { wall: 'fieldstone', floor: 'flagstones' },
   },
   [BUILDING.Bookseller]: {
@@ -72,6 +73,8 @@ export const TRADES: Partial<Record<BuildingType, Trade>> = {
   },
 };
 
+const SMALL: readonly Decor[] = ['books', 'openBook', 'scrolls', 'skull', 'bottles', 'goblet', 'flowersVase'];
+
 export function shop(store: ModelStore, name: string, type: BuildingType): ScenePart {
   const trade = TRADES[type];
   if (!trade) throw new Error(`[province] building type ${type} is no shop`);
@@ -97,18 +100,19 @@ export function shop(store: ModelStore, name: string, type: BuildingType): Scene
   d.against(front, 'west', 2.2, trade.shelves[1]!);
   d.against(front, 'west', 3.85, trade.shelves[2]!);
   d.against(front, 'east', 2.2, trade.shelves[2]!);
-  const places = [
-    [0.6, 0.7],
-    [7.8, 0.7],
-    [7.55, 3.45],
-    [0.7, 5.3],
-    [2.7, 2.8],
-    [5.6, 2.9],
+  // Along the walls. The first place has room for a forge.
+  const onFloor = [
+    [1, 0, 5.6],
+    [7.8, 0, 0.7],
+    [7.55, 0, 3.45],
+    [0.6, 0, 0.7],
+    [2.65, 0, 6.1],
+    [5.7, 0, 0.45],
   ] as const;
-  trade.wares.forEach((ware, index) => {
-    const [x, z] = places[index]!;
-    d.stage.flat('decor', ware, [x, 0, z]);
-  });
+  const onCounter = [6.5, 4.6, 4, 5.1].map((x) => [x, 1.07, 4.65] as const);
+  const [small, large] = [onCounter.values(), onFloor.values()];
+  for (const ware of trade.wares)
+    d.stage.flat('decor', ware, (SMALL.includes(ware) ? small : large).next().value!);
   d.stage.marker('quest', [2, 0, 1.2], 0.6);
   d.stage.marker('questItem', [6.6, 0, 1.4]);
 

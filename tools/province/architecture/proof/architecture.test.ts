@@ -28,6 +28,7 @@ import { DungeonBuilder } from '../dungeon/dungeonBuilder';
 import { THEMES } from '../dungeon/themes';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
+import { TRADES } from '../interiors/shop';
 import { placed } from '../kit/mesh';
 import { ModelStore } from '../stage';
 import { findFlicker } from './flicker';
@@ -266,6 +267,27 @@ test('no bed stands in a fireplace', () => {
     return corners.some(isIn) ? [name] : [];
   });
   expect(burning).toEqual([]);
+});
+
+test('goods of shops stand along the walls or on the counter, not where customers walk', () => {
+  const shops = interiors.filter(([name]) => name in DESIGNS && DESIGNS[name as DesignName].type in TRADES);
+  const inTheWay = shops.flatMap(([name, part]) => {
+    const world = solidsOf([{ part, position: [0, 0, 0], yaw: 0 }], store.models);
+    const sides: readonly Vec3[] = [
+      [1, 0, 0],
+      [-1, 0, 0],
+      [0, 0, 1],
+      [0, 0, -1],
+    ];
+    return part.flats
+      .filter(({ archive, position: [, y] }) => archive === DECOR_ARCHIVE && y < 0.5)
+      .filter(({ position: [x, y, z] }) =>
+        sides.every((side) => world.raycast([x, y + 0.5, z], side, 2) > 1.1),
+      )
+      .map(({ record }) => `${name}: ${DECOR[record]}`);
+  });
+  expect(shops.length).toBeGreaterThan(0);
+  expect(inTheWay).toEqual([]);
 });
 
 test('the bank counts the rooms of the houses that it sells', () => {
