@@ -46,6 +46,16 @@ test('they turn to where their things fit, and otherwise leave out what is in th
   expect(keys).toContain('cradle');
 });
 
+test.each(['individual:365', 'S0000015:_woodborne', 'S0000500:_kavar'])(
+  'curtains and doors at a side wall face the room: %s',
+  (who) => {
+    const { pieces } = furnish(thingsAround([who]), room(), [at(0)])!;
+    const aside = pieces.filter(({ position: [x] }) => Math.abs(x) > 3.9);
+    expect(aside).toHaveLength(1);
+    for (const { position, yaw } of aside) expect(Math.sin(yaw)).toBeCloseTo(-Math.sign(position[0]));
+  },
+);
+
 test('nothing stands in a doorway', () => {
   const things = thingsAround(['L0B60Y10:_F.03']);
   const spots = [at(0), at(Math.PI)];
