@@ -76,5 +76,6 @@ export function alehouse(store: ModelStore, name: string): ScenePart {
   d.windows(chamber, 'north', [2.6], 'windowShutters');
   d.stage.marker('quest', [11.8, UP, 5.2], -2);
   d.stage.marker('questItem', [3.6, UP, 3.6]);
+  d.lamp(landing, 'lantern', 14.45, 2.6, 1.9);
   return d.finish();
 }

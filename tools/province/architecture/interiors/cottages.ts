@@ -118,7 +118,7 @@ export function herdersCottage(store: ModelStore, name: string, who: readonly Pe
   d.stage.flat('animal', 'hen', [6.2, 0, 2.6]);
   d.stage.flat('decor', 'hayBale', [6.3, 0, 5.4]);
   d.stage.flat('decor', 'bucket', [6.5, 0, 3]);
-  d.stage.flat('decor', 'cheese', [6.4, 0.45, 0.35]);
+  d.stage.flat('decor', 'cheese', [5.9, 0.45, 0.35]);
   d.piece('bench', [5.9, 0, 0.35]);
   d.lamp(living, 'lantern', 4.4, 2.6, 1.8);
   container(d, living, 'north', 0.8, 'drawers');

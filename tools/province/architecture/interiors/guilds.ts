@@ -89,6 +89,7 @@ export function magesGuild(store: ModelStore, name: string): ScenePart {
   d.stage.marker('quest', [3.4, 0, 12], 0.8);
   d.stage.marker('questItem', [12.2, 0, 6.2]);
   d.stage.marker('questItem', [-0.9, 0, 5.2]);
+  d.lamp(landing, 'candelabra', 24.7, 7.4);
   return d.finish();
 }
 

@@ -103,7 +103,7 @@ export function townHouse(store: ModelStore, name: string, who: readonly Person[
     ] as const;
     d.stage.person(person, place[index % 3]!, index * 2 + 0.5, FACTION.None);
   });
-  d.stage.marker('quest', [5, 0, 1.4], -1);
+  d.stage.marker('quest', [4.9, 0, 2.3], 2.6);
   d.stage.marker('questItem', [1, 0, 8.2]);
 
   const upper = { floor: UP, height: 2.6 };
@@ -247,6 +247,7 @@ export function barn(store: ModelStore, name: string): ScenePart {
   d.stage.flat('loot', 'crateLoot', [0.8, 0, 4.2]);
   d.stage.marker('quest', [6, 0, 5], Math.PI);
   d.stage.marker('questItem', [2.4, 2.65, 3]);
+  d.lamp(floor, 'lantern', 4.5, 1.2, 2.2);
   return d.finish();
 }
 
@@ -294,5 +295,6 @@ export function warehouse(store: ModelStore, name: string): ScenePart {
   d.stage.person('sailorMan', [6.6, 0, 2], 2.6, FACTION.None);
   d.stage.marker('quest', [3.4, 0, 2.4], 0);
   d.stage.marker('questItem', [6, 0, 7.6]);
+  d.lamp(hall, 'lantern', 8.6, 2.4, 2.4);
   return d.finish();
 }

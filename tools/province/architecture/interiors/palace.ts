@@ -207,5 +207,7 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
   d.stage.marker('questItem', [25.6, 0.6, 26]);
   d.stage.marker('questItem', [-6.4, 0.6, 22.6]);
   d.stage.marker('questItem', [13, 0, 8]);
+  // Halfway up the stairs to the gallery.
+  d.stage.lamp('wallTorch', [20.2, 5.3, 2.15]);
   return d.finish();
 }

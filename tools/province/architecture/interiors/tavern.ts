@@ -72,5 +72,6 @@ export function tavern(store: ModelStore, name: string): ScenePart {
     if (bed === 'bedRich') d.piece('rugBlue', [13, 3.8, 6.4]);
   }
   d.stage.marker('quest', [14.4, 3.8, 7.6], Math.PI);
+  d.lamp(landing, 'candelabra', 16.9, 4.2);
   return d.finish();
 }

@@ -51,7 +51,7 @@ export function temple(store: ModelStore, name: string, faction: number): SceneP
 
   for (const z of [6.6, 8.6]) d.piece('bedPoor', [18, 0, z], -Math.PI / 2);
   d.against(healing, 'south', 14, 'shelfPotions');
-  d.lamp(healing, 'candelabra', 12.8, 9.4);
+  d.lamp(healing, 'candelabra', 15.4, 3.4);
   d.stage.person('priestWoman', [15, 0, 6.2], -Math.PI / 2, FACTION.TempleHealers);
   d.against(brewing, 'east', 12, 'shelfPotions');
   d.against(brewing, 'east', 13.7, 'shelfPotions');

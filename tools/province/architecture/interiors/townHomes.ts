@@ -132,6 +132,8 @@ export function scholarsHouse(store: ModelStore, name: string, who: readonly Per
   container(d, chamber, 'north', 5.9, 'chest');
   d.stage.marker('quest', [2.6, UP, 4], Math.PI);
   d.stage.marker('questItem', [3.9, UP, 6.2]);
+  d.lamp(hall, 'lantern', 5.5, 1.4, 2.1);
+  d.lamp(chamber, 'candelabra', 6.15, 2.5);
   return d.finish();
 }
 
@@ -194,6 +196,7 @@ export function weaversHouse(store: ModelStore, name: string, who: readonly Pers
   d.against(second, 'east', 1.6, 'shelfCloth');
   d.stage.marker('quest', [3.6, UP, 6], 2);
   d.stage.marker('questItem', [3.4, UP, 0.6]);
+  d.lamp(landing, 'candelabra', 7.6, 8.6);
   return d.finish();
 }
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
+import type { MarkerKind, PlacedLight, TownBlock } from '../../../../src/assets/records';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
 import {
@@ -59,8 +59,18 @@ function dungeonParts(dungeonType: DungeonType, seed: number, startingDungeon = 
   });
 }
 
-/** Finds faults of a closed place: everything in it must be reachable from the entrance. */
-function faults(parts: readonly PlacedPart[], shapes = models): string[] {
+/** Up to this distance from a light's radius, a corner of a room may be dim. */
+const DIM_M = 1.5;
+
+/**
+ * Finds faults of a closed place: everything in it must be reachable from the entrance, and every place within the
+ * radius of one of the `lights`, if there are any.
+ */
+function faults(
+  parts: readonly PlacedPart[],
+  shapes = models,
+  lights: readonly PlacedLight[] = [],
+): string[] {
   const world = solidsOf(parts, shapes);
   const all = parts.flatMap(({ part, position, yaw }) => {
     const here = (at: Vec3): Vec3 => placed(at, position, yaw);
@@ -99,7 +109,13 @@ function faults(parts: readonly PlacedPart[], shapes = models): string[] {
   const found = all
     .filter(({ position, near }) => !walk.reaches(position, near))
     .map(({ kind, position }) => `${kind} at ${position.map((v) => v.toFixed(1))} is out of reach`);
-  return [...found, ...findGaps(world, walk.places)];
+  const isDark = ([x, y, z]: Vec3) =>
+    lights.length > 0 &&
+    lights.every(
+      ({ position: at, radius }) => Math.hypot(at[0] - x, at[1] - y - 1, at[2] - z) > radius + DIM_M,
+    );
+  const dark = walk.places.filter(isDark).map((at) => `no light at ${at.map((v) => v.toFixed(1))}`);
+  return [...found, ...dark, ...findGaps(world, walk.places)];
 }
 
 const store = new ModelStore();
@@ -322,7 +338,9 @@ const IDENTITY = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
 describe('everything is reachable', () => {
   test.each(interiors)('inside: %s', (_, interior) => {
-    expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models)).toEqual([]);
+    expect(faults([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models, interior.lights)).toEqual(
+      [],
+    );
   });
 
   // One of each plan and of each kind of great room, in all arrangements.
