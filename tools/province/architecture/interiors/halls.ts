@@ -30,8 +30,13 @@ export function bank(store: ModelStore, name: string): ScenePart {
   // A grille of iron bars above the counters.
   const bars = store.named('bank grille', (b) => {
     for (let x = -3.9; x <= 3.9; x += 0.3) {
-      drawBox(b, 'iron', [x - 0.02, 1.07, -0.02], [x + 0.02, 2.2, 0.02], { hidden: ['bottom'] });
+      drawBox(b, 'iron', [x - 0.02, 1.07, -0.02], [x + 0.02, 2.2, 0.02], { hidden: ['top', 'bottom'] });
     }
+    drawBox(b, 'iron', [-3.94, 2.2, -0.03], [3.94, 2.26, 0.03]);
+    // Closes the gap between the counters.
+    drawBox(b, 'panelling', [-0.27, 0, -0.35], [-0.14, 1, 0.2], {
+      hidden: ['top', 'bottom', 'east', 'west'],
+    });
   });
   d.stage.model(bars, [6, 0, 4.95]);
   d.piece('rugRed', [5, 0, 2.4]);
