@@ -91,6 +91,7 @@ function strokesOf(
   radius: number,
   place: RoadPlace | null,
   salt: number,
+  isCrossing: boolean,
 ): Stroke[] {
   const ways = RoadDirectionBits.filter(({ bit }) => mask & bit);
   const strokes: Stroke[] = [];
@@ -104,7 +105,7 @@ function strokesOf(
       const over: Point = upright ? [gate[0] + reach, gate[1]] : [gate[0], gate[1] + reach];
       strokes.push(bend(exit, over, gate, radius, salt + way.bit));
     }
-  } else if (ways.length === 2) {
+  } else if (ways.length === 2 && !isCrossing) {
     strokes.push(bend(exitOf(ways[0]!), [MIDDLE, MIDDLE], exitOf(ways[1]!), radius, salt));
   } else {
     for (const way of ways) {
@@ -123,9 +124,11 @@ function strokesOf(
 
 export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number, py: number): Stroke[] {
   const salt = px * 31 + py * 17;
+  // A track meets a road in the middle, where a road without crossing would not pass.
+  const isCrossing = RoadDirectionBits.filter(({ bit }) => (masks.roads | masks.paths) & bit).length > 2;
   return [
-    ...strokesOf(masks.roads, masks.roadCorners, ROAD_RADIUS, place, salt),
-    ...strokesOf(masks.paths, masks.pathCorners, PATH_RADIUS, place, salt + 0.5),
+    ...strokesOf(masks.roads, masks.roadCorners, ROAD_RADIUS, place, salt, isCrossing),
+    ...strokesOf(masks.paths, masks.pathCorners, PATH_RADIUS, place, salt + 0.5, isCrossing),
   ];
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { MAP_PIXEL_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { planRoads } from './layRoads';
 import { roadLine } from './roadLine';
 
 const bit = (dx: number, dy: number) => RoadDirectionBits.find((way) => way.dx === dx && way.dy === dy)!.bit;
@@ -31,4 +32,17 @@ test('the line follows the road without gaps through bends and crossings, and is
   const inner = (points: typeof line) =>
     points.filter(([x]) => x > 10.6 * MAP_PIXEL_METRES && x < 12 * MAP_PIXEL_METRES);
   expect(inner(back)).toEqual(inner(line).reverse());
+});
+
+test('a track leads up to the road that it joins, also where the road bends', () => {
+  const masks = { roads: bit(0, 1) | bit(1, 0), roadCorners: 0, paths: bit(-1, 0), pathCorners: 0 };
+  const strokes = planRoads(masks, null, 10, 10);
+  const track = strokes.pop()!;
+  const [x, z] = track.points.slice(-2);
+  const away = strokes.flatMap(({ points }) =>
+    Array.from({ length: points.length / 2 }, (_, at) =>
+      Math.hypot(points[at * 2]! - x!, points[at * 2 + 1]! - z!),
+    ),
+  );
+  expect(Math.min(...away)).toBeLessThan(0.5);
 });
