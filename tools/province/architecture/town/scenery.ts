@@ -193,15 +193,19 @@ export function fountain(b: MeshBuilder): void {
 }
 
 /** Runs from west to east between two posts, which are separate models. */
+/** Lower end of a fence's posts: fields along the roads are not level. */
+const FENCE_FOOT = -0.7;
+
 export const BARRIERS = {
   fence: {
     run: (length) => (b) => {
       const half = length / 2;
       for (const y of [0.42, 0.86]) drawBox(b, 'woodLight', [-half, y, -0.03], [half, y + 0.1, 0.03]);
       const posts = Math.max(1, Math.round(length / 2));
-      for (let i = 1; i < posts; i++) post(b, 'woodDark', -half + (i / posts) * length, 0, 1.1, 0.06);
+      for (let i = 1; i < posts; i++)
+        post(b, 'woodDark', -half + (i / posts) * length, 0, 1.1, 0.06, FENCE_FOOT);
     },
-    end: (b) => post(b, 'woodDark', 0, 0, 1.2, 0.08),
+    end: (b) => post(b, 'woodDark', 0, 0, 1.2, 0.08, FENCE_FOOT),
     thick: 0.08,
   },
   stoneWall: {
@@ -303,7 +307,7 @@ function menhir(height: number, lean: number): Draw {
 }
 
 function haystack(b: MeshBuilder): void {
-  drawColumn(b, 'straw', [0, 0], -0.1, 1.5, 1.5, { topRadius: 1.35, sides: 9 });
+  drawColumn(b, 'straw', [0, 0], -0.3, 1.5, 1.5, { topRadius: 1.35, sides: 9 });
   drawCone(b, 'straw', [0, 0], 1.5, 3, 1.5, 9);
 }
 
