@@ -12,7 +12,7 @@ import { GOODS, piecesIn, stow, weightOf } from '../../life/sea/goods';
 import { pay } from '../../rules/shops/services';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
-import { t } from '../../text/textManager';
+import { capitalised, t } from '../../text/textManager';
 import { dateText, timeLeftText } from '../../ui/journal/dates';
 import { type Deal, showCounter } from '../../ui/trade/counter';
 import type { Uses } from '../uses';
@@ -53,7 +53,7 @@ export class ShipBook {
       papers: () => this.#papers(),
     };
     showCounter({
-      title: hullName(boat.hull),
+      title: capitalised(hullName(boat.hull)),
       pages: PAGES.map((id) => ({ id, label: t(`sea.book.${id}`) })),
       first: 'orders',
       nothing: () => t('sea.book.nothing'),
@@ -171,7 +171,7 @@ export class ShipBook {
       const pieces = Math.floor(piecesIn(boat.hold, name));
       return {
         section: t('sea.cargo.jettison'),
-        label: goodName(name),
+        label: capitalised(goodName(name)),
         note: t('sea.cargo.weight', { weight }),
         value: String(pieces),
         most: pieces,

@@ -11,7 +11,7 @@ import { GOODS, type Good, lotPrices, quoteFor, stow, weightOf } from '../../../
 import { HULLS } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
 import { isActive, readModSetting } from '../../../systems/settings/modSettings';
-import { t } from '../../../text/textManager';
+import { capitalised, t } from '../../../text/textManager';
 import { dateText, timeLeftText } from '../../../ui/journal/dates';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
 import { type Deal, showCounter } from '../../../ui/trade/counter';
@@ -109,7 +109,7 @@ export class Harbour {
     const [boat] = desk.boatsHere;
     if (page === 'work' || !boat) return [purse];
     const aboard = t('sea.load', { weight: Math.round(weightOf(boat.hold)), most: boat.hull.capacity });
-    return [purse, [hullName(boat.hull), aboard]];
+    return [purse, [capitalised(hullName(boat.hull)), aboard]];
   }
 
   #deals(page: HarbourPage, port: Port | null): readonly Deal[] {
@@ -195,7 +195,7 @@ export class Harbour {
     return [
       {
         section: t('sea.cargo.sell'),
-        label: goodName(good.name),
+        label: capitalised(goodName(good.name)),
         note: t('sea.cargo.aboard', { pieces: aboard }),
         value: t('trade.price', { gold: gold[1]! }),
         most: aboard,
@@ -233,7 +233,7 @@ export class Harbour {
     return [
       {
         section: t('sea.cargo.buy'),
-        label: goodName(good.name),
+        label: capitalised(goodName(good.name)),
         note: t('sea.cargo.weight', { weight: good.weight }),
         value: t('trade.price', { gold: buys }),
         most: Math.max(
