@@ -65,7 +65,7 @@ export class Companion implements PartyMember {
   readonly kind = 'resident';
   readonly face = 0;
   readonly residentFace: number;
-  readonly entity: Entity;
+  entity: Entity;
   readonly isArmed: boolean;
   /** Game minute at which they were knocked down. Null if they are up. */
   down: number | null = null;
@@ -79,15 +79,31 @@ export class Companion implements PartyMember {
 
   constructor(
     readonly who: Fellow,
-    readonly level: number,
+    public level: number,
   ) {
     this.beginsAt = who.beginsAt ?? null;
     this.residentFace = PERSON_LOOKS.indexOf(who.look);
-    const foe = who.fights ?? fightsAs(who.look);
-    this.isArmed = foe !== undefined;
-    this.entity = createFoe(foe ?? FOE.Thief, this.isArmed ? level : 1, seededRandom(who.seed));
-    this.entity.name = who.name;
-    this.entity.gender = who.gender;
+    this.isArmed = this.#fightsAs !== undefined;
+    this.entity = this.#createEntity();
+  }
+
+  get #fightsAs(): number | undefined {
+    return this.who.fights ?? fightsAs(this.who.look);
+  }
+
+  #createEntity(): Entity {
+    const { name, gender, seed } = this.who;
+    const entity = createFoe(this.#fightsAs ?? FOE.Thief, this.isArmed ? this.level : 1, seededRandom(seed));
+    return Object.assign(entity, { name, gender });
+  }
+
+  /** Raises them to the player's level. Call while they have no figure, as it would keep the old entity. */
+  growTo(level: number): void {
+    if (level <= this.level) return;
+    const { health } = this;
+    this.level = level;
+    this.entity = this.#createEntity();
+    this.health = health;
   }
 
   get id(): string {

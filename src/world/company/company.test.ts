@@ -80,7 +80,7 @@ test('the watch helps wounded companions up before it takes the player away', ()
   expect(world.doors.barredIn.first()).toBeNull();
 });
 
-async function beside(who: Fellow) {
+async function beside(who: Fellow, saved = {}) {
   const { stage } = testFight();
   const played = new Emitter<[number]>();
   const world = testWorld({
@@ -91,6 +91,7 @@ async function beside(who: Fellow) {
   });
   world.sea.steers.answer('helm', () => false);
   const company = new Company(world, { stage, enemiesNearby: false } as unknown as Fights);
+  company.section.load(saved);
   company.keep('friends', [{ ...who, beginsAt: () => [0, 0, 3] }]);
   played.emit(1);
   await new Promise((done) => setTimeout(done));
@@ -110,6 +111,12 @@ test.each([true, false])(
 
 test('nobody walks beside the player for a vision', async () => {
   expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);
+});
+
+test('a companion from a save of a lower level has the level of the player, and their wounds', async () => {
+  const { stage } = await beside(friend, { a: { level: 1, health: 0.5, down: null } });
+  const { maxHealth } = new Companion(friend, 3).entity;
+  expect(stage.foes[0]?.entity).toMatchObject({ maxHealth, health: Math.ceil(maxHealth / 2) });
 });
 
 test('a foe who comes along looks as before', async () => {

@@ -206,6 +206,7 @@ export class Company {
     const spot = companion.beginsAt?.() ?? this.#spot();
     companion.beginsAt = null;
     if (!spot) return;
+    companion.growTo(this.world.player.level);
     const { pos } = this.world.body;
     const yaw = Math.atan2(pos[0] - spot[0], pos[2] - spot[2]);
     const foe = stage.add(companion.entity, { feet: spot, yaw, owner: 'companion', archive });
