@@ -122,7 +122,7 @@ export function townHouse(store: ModelStore, name: string, who: readonly Person[
   sleepingCorner(d, first, 'south', 0.7, 'bedInn');
   container(d, first, 'west', 3.9, 'wardrobe');
   sleepingCorner(d, second, 'south', 0.7, 'bedInn');
-  sleepingCorner(d, third, 'south', 6.9, 'bedDouble', { chest: 'chest' });
+  sleepingCorner(d, third, 'south', 7.04, 'bedDouble', { chest: 'chest' });
   for (const room of [first, third])
     d.windows(room, 'south', [(room.x[0] + room.x[1]) / 2], 'windowShutters');
   d.stage.marker('quest', [7, UP, 4], 3);

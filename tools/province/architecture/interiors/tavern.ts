@@ -67,7 +67,7 @@ export function tavern(store: ModelStore, name: string): ScenePart {
   for (const { x, z, bed } of rooms) {
     const room = d.room(x, z, upper);
     d.door(corridor, room, { at: x[1] - 0.9 });
-    sleepingCorner(d, room, 'west', z[0] === 0 ? 0.75 : 7.4, bed, { chest: 'drawers' });
+    sleepingCorner(d, room, 'west', z[0] === 0 ? 0.56 : 7.4, bed, { chest: 'drawers' });
     d.windows(room, z[0] === 0 ? 'south' : 'north', [(x[0] + x[1]) / 2 + 0.4], 'windowShutters');
     if (bed === 'bedRich') d.piece('rugBlue', [13, 3.8, 6.4]);
   }
