@@ -129,7 +129,7 @@ export function herdersCottage(store: ModelStore, name: string, who: readonly Pe
     [2.9, 0, 0.6, -0.4],
   ]);
   d.stage.marker('quest', [5.2, 0, 1.4], -1.8);
-  d.stage.marker('quest', [2.4, 0, 4.1], 3);
+  d.stage.marker('quest', [2.45, 0, 4.85], 3);
   d.stage.marker('questItem', [6.3, 0, 1.2]);
   d.stage.marker('questItem', [2.3, 0, 5.3]);
   return d.finish();
@@ -173,7 +173,7 @@ export function herbalistsCottage(store: ModelStore, name: string, who: readonly
     [4.2, 0, 2.6, 3],
   ]);
   d.stage.marker('quest', [5.7, 0, 2], -2.2);
-  d.stage.marker('quest', [2.6, 0, 4.1], Math.PI);
+  d.stage.marker('quest', [2.8, 0, 4.9], Math.PI);
   d.stage.marker('questItem', [0.5, 0, 0.7]);
   d.stage.marker('questItem', [4.2, 0, 5.4]);
   return d.finish();
