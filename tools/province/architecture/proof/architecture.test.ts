@@ -532,6 +532,29 @@ describe('outdoors', () => {
     expect(inTheWay).toEqual([]);
   });
 
+  test('no track of a village ends between two of its blocks', () => {
+    const groundOf = new Map(blocks.map(({ name, fldHeader }) => [name, fldHeader.groundData]));
+    const last = TILES_PER_BLOCK - 1;
+    const ends: string[] = [];
+    for (let seed = 0; seed < 20; seed++) {
+      const village = { ...PLACE, locationType: LOCATION.Village, size: 3, seed };
+      const { blockNames, width } = planPlace(village).exterior.exteriorData;
+      const hasTrack = (at: number, column: number, row: number) =>
+        groundOf.get(blockNames[at]!)![row * TILES_PER_BLOCK + column] === GROUND.Track;
+      for (const at of blockNames.keys()) {
+        const hasEast = at % width < width - 1;
+        const hasNorth = at + width < blockNames.length;
+        for (let tile = 0; tile <= last; tile++) {
+          if (hasEast && hasTrack(at, last, tile) !== hasTrack(at + 1, 0, tile))
+            ends.push(`${blockNames[at]} east of it ${blockNames[at + 1]}`);
+          if (hasNorth && hasTrack(at, tile, last) !== hasTrack(at + width, tile, 0))
+            ends.push(`${blockNames[at]} north of it ${blockNames[at + width]}`);
+        }
+      }
+    }
+    expect(ends).toEqual([]);
+  });
+
   test('nothing grows in a fountain', () => {
     const palace = blocks.find(({ name }) => name === 'PALACE01.RMB')!;
     const fountain = palace.scenery.models.find(({ position: [x, , z] }) => x === 16 && z === 74)!;

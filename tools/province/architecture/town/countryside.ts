@@ -9,9 +9,14 @@ import { graves } from './districts';
 
 const END = 102.4;
 
-/** A block with crossing dirt roads, or with one road. */
-function country(land: Land, name: string, roads: 'cross' | 'through' | 'path' | 'none'): BlockBuilder {
-  const block = new BlockBuilder(land, name);
+/** A block with crossing dirt roads, or with one road. `namesake` is the block whose houses have the same names. */
+function country(
+  land: Land,
+  name: string,
+  roads: 'cross' | 'through' | 'path' | 'none',
+  namesake = name,
+): BlockBuilder {
+  const block = new BlockBuilder(land, name, 0, GROUND.Grass, namesake);
   if (roads === 'cross' || roads === 'through') block.pave(GROUND.Track, [0, 15], [7, 7]);
   if (roads === 'cross') block.pave(GROUND.Track, [7, 7], [0, 15]);
   if (roads === 'path') block.pave(GROUND.Track, [7, 7], [0, 7]);
@@ -137,9 +142,10 @@ function villageFarms(land: Land): TownBlock {
   return block.finish();
 }
 
-function farm(land: Land): TownBlock {
-  const block = country(land, 'FARMS001.RMB', 'path');
-  block.house('cottageShed', 38, 50, 0);
+/** A single farm, or one in a village, whose tracks cross in front of it. */
+function farm(land: Land, name: string, roads: 'path' | 'cross'): TownBlock {
+  const block = country(land, name, roads, 'FARMS001.RMB');
+  block.house('cottageShed', 38, 44, 0);
   block.house('barn', 66, 58, -Math.PI / 2);
   block.pave(GROUND.Earth, [7, 9], [8, 9]);
   block.piece('well', 52, 62);
@@ -151,7 +157,7 @@ function farm(land: Land): TownBlock {
   block.grow('grass', 20, [4, 98], [4, 62]);
   block.piece('haystack', 80, 54);
   block.piece('haystack', 84.5, 56);
-  block.piece('cart', 58.5, 46, 0.4);
+  block.piece('cart', 59.5, 42, 0.4);
   block.piece('trough', 60, 62, 0.2);
   for (const [animal, x, z] of [
     ['cow', 74, 44],
@@ -257,14 +263,18 @@ function hovel(land: Land): TownBlock {
 }
 
 function openLand(land: Land): TownBlock {
-  const block = country(land, 'GREEN001.RMB', 'none');
+  const block = country(land, 'GREEN001.RMB', 'cross');
   wood(block, 5);
   block.grow('rock', 6, [10, 90], [10, 90]);
   return block.finish();
 }
 
 export function buildCountryside(land: Land): TownBlock[] {
-  return [villageGreen, villageChapel, villageFarms, farm, inn, chapel, cult, estate, hovel, openLand].map(
-    (build) => build(land),
-  );
+  return [
+    ...[villageGreen, villageChapel, villageFarms, inn, chapel, cult, estate, hovel, openLand].map((build) =>
+      build(land),
+    ),
+    farm(land, 'FARMS001.RMB', 'path'),
+    farm(land, 'VILLA004.RMB', 'cross'),
+  ];
 }

@@ -119,7 +119,7 @@ function city(request: PlaceRequest, random: RandomSource): string[] {
 function village({ size }: PlaceRequest, random: RandomSource): string[] {
   const names = Array<string>(size * size).fill('VILLA003.RMB');
   const cells = fromTheMiddle(square(size), size, random);
-  const needed = ['VILLA001.RMB', 'VILLA002.RMB', 'VILLA003.RMB', 'FARMS001.RMB'];
+  const needed = ['VILLA001.RMB', 'VILLA002.RMB', 'VILLA003.RMB', 'VILLA004.RMB'];
   cells.forEach(([column, row], index) => {
     names[row * size + column] = needed[index] ?? (random() < 0.5 ? 'VILLA003.RMB' : 'GREEN001.RMB');
   });
