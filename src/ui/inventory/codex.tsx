@@ -7,7 +7,7 @@ import { GEMS } from '../../rules/loot/gems';
 import { ITEM_SETS, setName, tierWord } from '../../rules/loot/itemSets';
 import { powerWords } from '../../rules/magic/enchanting';
 import { nameOf, thingName } from '../../rules/tableNames';
-import { listText } from '../../text/textManager';
+import { capitalised, listText } from '../../text/textManager';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -50,7 +50,7 @@ const Table = ({ rows }: { readonly rows: readonly (readonly [name: string, entr
 
 export const Codex = () => (
   <>
-    <Table rows={AFFIXES.map((row) => [nameOf('affix', row.word), row])} />
+    <Table rows={AFFIXES.map((row) => [capitalised(nameOf('affix', row.word)), row])} />
     <Section title={t('reforge.codex.gems')} />
     <Table rows={GEMS.map((row) => [thingName(templateOf(row.gem)?.name ?? ''), row])} />
     {ITEM_SETS.map((set) => (

@@ -31,6 +31,7 @@ import {
   takeGem,
 } from '../../rules/loot/reforge';
 import { nameOf } from '../../rules/tableNames';
+import { capitalised } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { KeyButton } from '../parts/keyPrompt';
 import { yesNo } from '../parts/messageBox';
@@ -133,7 +134,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
     ],
     imprint: (entity, item) =>
       patternsFor(entity, item).map((id) => ({
-        label: nameOf('affix', affixRow(id)?.word ?? id),
+        label: patternName(id),
         note: lineWords({ ...item, affixes: [...(item.affixes ?? []), { id }] }, item.affixes?.length ?? 0),
         price: PRICES.imprint(item),
         refusal: reforgeRefusal(entity, 'imprint', item),
@@ -171,6 +172,8 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
     ],
   };
 
+const patternName = (id: string): string => capitalised(nameOf('affix', affixRow(id)?.word ?? id));
+
 /** One action for each property of a piece. */
 const linesOf = (
   entity: Entity,
@@ -180,7 +183,7 @@ const linesOf = (
 ): readonly ReforgeAction[] =>
   (item.affixes ?? []).map(({ id }, line) => ({
     label: lineWords(item, line),
-    note: nameOf('affix', affixRow(id)?.word ?? id),
+    note: patternName(id),
     price: PRICES[work](item),
     refusal: reforgeRefusal(entity, work, item, line),
     ...deed(line),
