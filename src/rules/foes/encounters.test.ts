@@ -3,7 +3,7 @@ import { FOE } from '../../core/codes/foes';
 import { DUNGEON } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { createFoe } from './createFoe';
-import { drawAnyFoe, drawFoe, drawMaster } from './encounters';
+import { createRaider, drawAnyFoe, drawFoe, drawMaster } from './encounters';
 import { grownForce, growthTo } from './foeTable';
 
 const KINDS = Object.entries(DUNGEON);
@@ -38,6 +38,15 @@ it("where any foe may appear, they match the player's level, and rare kinds are 
   expect(varied).toBeGreaterThan(KINDS.length * 2);
   const beginners = KINDS.map(([, place]) => drawAnyFoe(place, 1, seededRandom(place)).level);
   expect(Math.max(...beginners)).toBeLessThan(8);
+});
+
+it('orcs and giants of camps and raids grow with strong players, rats do not', () => {
+  const levelsAt = (level: number) =>
+    [FOE.Orc, FOE.Giant, FOE.GiantRat].map((id) => createRaider(id, level, seededRandom(1)).level);
+  expect([levelsAt(5), levelsAt(25)]).toEqual([
+    [5, 11, 1],
+    [17, 17, 1],
+  ]);
 });
 
 it('a creature that grows to a level gets its health and damage, not more', () => {

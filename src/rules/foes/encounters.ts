@@ -8,7 +8,7 @@ import { list, readTable, text, whole } from '../../core/table';
 import type { Entity } from '../entity';
 import { giveRank } from './captains';
 import { createFoe } from './createFoe';
-import { foeRow } from './foeTable';
+import { foeRow, growthTo } from './foeTable';
 
 const ENCOUNTERS = readTable('encounters', encountersSource, {
   key: text,
@@ -136,6 +136,12 @@ export function drawAnyFoe(place: EncounterPlace, level: number, random: RandomS
   );
   const grown = isHumanFoe(id) ? 1 : levelOf(id, level, row) / foeRow(id).level;
   return createFoe(id, level, random, grown);
+}
+
+/** A foe of a camp or raid. Creatures grow with the player, as the leading kinds of a dungeon do. */
+export function createRaider(id: number, level: number, random: RandomSource): Entity {
+  const grows = foeRow(id).level > VERMIN_LEVEL;
+  return createFoe(id, level, random, grows ? growthTo(id, level - GROWN_LEVELS_BELOW) : 1);
 }
 
 /** The master of a place: of a kind that lives there, and above the player's level. */

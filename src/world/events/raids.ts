@@ -16,7 +16,7 @@ import { book } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { RAIDERS, type Raid, type RaidEntry, raidCalled, raidOn } from '../../life/events/raidingParties';
-import { createFoe } from '../../rules/foes/createFoe';
+import { createRaider } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
@@ -247,7 +247,7 @@ export class Raids {
       if (!spot) return;
       const [x, , z] = this.world.body.pos;
       const yaw = Math.atan2(x - spot[0], z - spot[2]);
-      const entity = createFoe(id, this.world.player.level, stage.random);
+      const entity = createRaider(id, this.world.player.level, stage.random);
       const foe = stage.add(entity, { feet: spot, yaw, owner: 'raid' });
       foe.ai.struckBy(this.fights.player, 0, stage);
     } finally {

@@ -7,7 +7,7 @@ import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, whole } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { type Band, folkOf } from '../../life/roads/hideouts';
-import { createFoe } from '../../rules/foes/createFoe';
+import { createRaider } from '../../rules/foes/encounters';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
@@ -165,7 +165,7 @@ export class WildLife {
     const isBeaten = holders !== null && this.camps.bandKeys.looted.has(holders.key);
     if (there.length === 0 && !isBeaten && !this.world.combat.isPeopledByOthers.first(key)) {
       for (const { id, position } of foes) {
-        const entity = createFoe(id, player.level, random);
+        const entity = createRaider(id, player.level, random);
         const yaw = random() * Math.PI * 2;
         living.push(stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key }));
       }
