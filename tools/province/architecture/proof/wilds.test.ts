@@ -48,6 +48,11 @@ it('the jetty of docks reaches from the quay to its end without a gap', () => {
   expect(gaps).toEqual([]);
 });
 
+it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls of %s', (layoutName) => {
+  const { solid } = standing(layoutName);
+  expect(solid.raycast([-9, 0.1, 24.8], [1, 0, 0], 16)).toBeLessThan(16);
+});
+
 it.each(WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name)))(
   'the player can get to everybody and to all loot of %s',
   (layoutName) => {

@@ -155,7 +155,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [60706, gate],
   [62112, barricade],
   [62310, sunk(1.89, (b) => b.within([0, 3.4, 0], 0, () => gate(b)))],
-  [74019, block('logs', 5.65, 0.22, 5.65)],
+  [74019, block('logs', 6.1, 0.22, 6.1)],
   [6804, (b) => drawBox(b, 'boards', [0, -0.012, -6.3], [3.06, 0.012, 6.3])],
   [58055, block('logs', 4.2, 1.5, 0.3)],
   [448, hut(5.2, 6.4, 0)],
