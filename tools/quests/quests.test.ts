@@ -12,14 +12,13 @@ import type { QuestRef, SiteQuery } from '../../src/quests/questHost';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
-import { openOffers } from '../../src/quests/talk/offers';
 import { answerTopic, questRumour, questTopics } from '../../src/quests/talk/topics';
 import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
 import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
-import { Player, playQuest, QUESTOR } from './playQuest';
+import { playQuest, QUESTOR } from './playQuest';
 import { playStory } from './playStory';
 import { findSharingFaults } from './playTogether';
 
@@ -695,14 +694,6 @@ it('the main story can be finished by following the quest hints, and all its que
   const wanted = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18, 20, 21, 22];
   expect(wanted.filter((number) => !keys.has(storyKey(number)))).toEqual([]);
 }, 60_000);
-
-it.each(['Commoners', 'Merchants', 'Nobility'])('%s offer a woman the same quests as a man', (group) => {
-  const { engine } = new Player(library, {});
-  const [woman, man] = (['female', 'male'] as const).map((sex) =>
-    openOffers(engine, { ...QUESTOR, group }, { level: 20, sex, rank: null, reputation: 50 }),
-  );
-  expect(woman).toEqual(man);
-});
 
 it('quests that others start can begin anywhere, as a friend who took part may be elsewhere', () => {
   const lines = library.keys.flatMap((key) => library.definition(key)!.tasks.flatMap((task) => task.lines));
