@@ -242,7 +242,7 @@ class ShellUpdates implements Updates {
     ];
   }
 
-  /** A slow service gives no sign for seconds. A player who asks again in the meantime gets one answer. */
+  /** Clicks during a running check share its result: with a slow service it takes seconds. */
   private checkManually(): Promise<void> {
     this.manualCheck ??= checkManually(this.shell, this).finally(() => {
       this.manualCheck = null;

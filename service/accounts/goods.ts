@@ -205,7 +205,7 @@ export function afterSave(
   const [gold, silver] = [money('gold'), money('silver')];
   const before = new Store(believed.goods);
   const after = new Store();
-  // The cheapest first, so that one dear thing does not keep back all others.
+  // Cheapest first: one expensive item could use up the whole credit.
   const things = has.list().map((item) => ({ item, worth: worthOf(item) }));
   for (const { item, worth } of things.sort((one, other) => one.worth - other.worth)) {
     const count = countOf(item);

@@ -329,7 +329,7 @@ export class Climber implements BodyGuide {
     const forwards = wish.x * into[0] + wish.z * into[2];
     const aside = wish.x * into[2] - wish.z * into[0];
     if (forwards < 0.3) this.#rested = true;
-    // Players who walk away do not notice that their feet hang a little above the floor.
+    // On a low ledge the feet are just above the floor, and players expect to walk away.
     const leaves =
       forwards < -0.6 && this.body.collider.raycast(this.body.pos, DOWN, STEPS_DOWN_M) < Infinity;
     if (wish.crouch || leaves || this.#grip <= 0) {

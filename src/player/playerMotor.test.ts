@@ -317,7 +317,7 @@ test('a body does not step down into a cleft that is too narrow to leave', () =>
   expect(body.pos[2]).toBeLessThan(3);
 });
 
-test('a body that is pinned upright ducks out once it has tried all directions', () => {
+test('a body that is stuck between rocks crouches after it has tried all directions', () => {
   const world = courtyard();
   for (const [x, z] of [
     [-6.5, -6],
@@ -334,7 +334,7 @@ test('a body that is pinned upright ducks out once it has tried all directions',
   expect(body.crouching).toBe(false);
 });
 
-test('a body that takes short steps to and fro on open ground stays upright', () => {
+test('short steps back and forth on open ground do not make the body crouch', () => {
   const body = bodyAt(courtyard(), [-6, 0, -6]);
   for (let round = 0; round < 10; round++) {
     for (const x of [0.7, -0.7]) for (const z of [0.7, -0.7]) run(body, 0.1, { x, z });

@@ -129,7 +129,7 @@ export class PlayerMotor implements PositionHolder {
   readonly #before: MutableVec3 = [0, 0, 0];
   /** Last position with firm ground, to which a stuck body is moved back. */
   readonly #safe: MutableVec3 = [0, 0, 0];
-  /** The place that the body does not get away from, and for how many seconds it has tried each quarter of the compass. */
+  /** Centre of the area that the body has not left, and the seconds that it has tried each of four directions there. */
   readonly #pinnedAt: MutableVec3 = [0, 0, 0];
   readonly #tried: [number, number, number, number] = [0, 0, 0, 0];
   readonly #aside: [x: number, z: number] = [0, 0];
@@ -301,8 +301,8 @@ export class PlayerMotor implements PositionHolder {
   }
 
   /**
-   * Whether the body is in a cleft that it does not get out of upright, although the player has tried all directions. It
-   * may have come in with a bent head.
+   * Whether the body is stuck between obstacles: the player has tried all directions and it is still there. It may have
+   * come in with a bent head, so crouching can free it.
    */
   #isPinned({ x, z }: MotorWish): boolean {
     const [fromX, , fromZ] = this.#pinnedAt;
@@ -316,7 +316,7 @@ export class PlayerMotor implements PositionHolder {
     }
     if (lengthOf(x, z) > 0.3) {
       const way = (x > 0 ? 1 : 0) + (z > 0 ? 2 : 0);
-      // Short steps to and fro count as no attempt: players take them on open ground, too.
+      // Short steps back and forth do not count: they also keep a body in its place on open ground.
       for (let other = 0; other < this.#tried.length; other++)
         if (other !== way && !wasTried(this.#tried[other]!)) this.#tried[other] = 0;
       this.#tried[way]! += MOTOR_STEP;

@@ -77,7 +77,7 @@ export class ShoulderView {
     this.#leaveWalls(at, right, collider);
   }
 
-  /** A wall that the way back meets at a flat angle is nearer than the gap. Its edge would be cut out of the view. */
+  /** Moves the camera away from the ceiling and from walls beside it, which the near plane would cut open. */
   #leaveWalls(at: MutableVec3, right: Vec3, collider: Pick<ColliderQueries, 'raycast'>): void {
     const reach = WALL_GAP_M * 2;
     const free = (way: Vec3) => Math.min(reach, collider.raycast(at, way, reach));

@@ -121,7 +121,7 @@ async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<bo
   return true;
 }
 
-/** Whether the service may have been down, as no fighter has asked for so long. Then only time ends the battle. */
+/** Whether no fighter has sent a request for long, as after an outage. Then only the end time decides the battle. */
 async function isSilent(sql: Query, { id, ends }: Battle, now: number): Promise<boolean> {
   const [last] = await sql<{ isLate: boolean | null }[]>`
     select max(seen_at) < ${now - ABSENT_MS} as is_late from battle_fighters where battle = ${id}`;

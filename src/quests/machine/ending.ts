@@ -224,7 +224,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
   // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
     isDone || (outcome === 'over' && quest.hasText(well)) ? well : ill;
-  // What people have already told as done is not taken back.
+  // Rumours of success that are already known are not followed by rumours of failure.
   const news = quest.rumours.has(1007) ? [...quest.rumours] : [wellSpoken(1007, 1006), ...quest.rumours];
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
   // Events that were never in the journal are not listed.

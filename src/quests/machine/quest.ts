@@ -454,7 +454,7 @@ export class Quest {
     this.writeDown(FIRST_LETTER + [...this.declarations.keys()].indexOf(symbol), text);
   }
 
-  /** Whether the journal began with a later step. A letter that is read only then does not turn it back. */
+  /** Whether the first journal entry was of a later step. Reading the letter afterwards does not add that of step 0. */
   get hasSkippedFirstStep(): boolean {
     return !this.log.has(0) && [...this.log.keys()].some((step) => step < FIRST_LETTER);
   }
@@ -467,7 +467,7 @@ export class Quest {
     this.commons.journalChanged(this.uid);
   }
 
-  /** Once the script has removed its own entries, letters would only lead the player back to the beginning. */
+  /** Also removes the entries of letters if no others are left: they describe the beginning of the quest. */
   removeEntry(step: number): void {
     if (!this.log.delete(step)) return;
     if (Math.min(...this.log.keys()) >= FIRST_LETTER) this.log.clear();

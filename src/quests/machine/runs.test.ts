@@ -870,7 +870,7 @@ it("the brotherhood's man waits in the tavern, even for a player who has shopped
   expect(waits()).toBe(false);
 });
 
-it('a stealthy player whom the armorer sends away is led to the captain, not into a fight', () => {
+it('after the armorer refuses, the hint for a stealthy player is the captain, not a fight', () => {
   const play = start(logicOf(armorer), { people: '', tables: { factions, places } });
   const { game, quest, click, go } = play;
   game.attributes = 90;
@@ -894,7 +894,7 @@ it("assassins who are after the player stop once the brotherhood's last price is
   expect([game.purse, quest.won, assassins.restrained]).toEqual([0, true, true]);
 });
 
-it('a man whom a curse has changed attacks nobody, so no companion of the player kills him', () => {
+it('the cursed man is not hostile, so companions of the player do not attack him', () => {
   const { quest, click } = start(logicOf(trinket), { people: '', inside: '_tavern' });
   click('_man');
   const shapes = ['_giant', '_harpy', '_daedroth', '_zombie'].flatMap((symbol) => quest.getFoe(symbol) ?? []);

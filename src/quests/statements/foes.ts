@@ -97,7 +97,7 @@ function runSpawner(
     if (isResting(quest, action)) return true;
     if (memory['due'] || quest.host.random() * 100 < percent) {
       const isSent = spawn(quest, foe);
-      // Without room, a limited number of tries would soon be used up. So these foes come as soon as there is some.
+      // If there was no room for the foes, retry until there is. That does not use up one of the limited tries.
       if (times > 0) memory['due'] = isSent ? 0 : 1;
       if (!isSent) return true;
       quest.say(message);

@@ -17,11 +17,11 @@ export interface QuestTopic {
   readonly name: string;
 }
 
-/** The texts say where a person is, or miss them. They do not fit the dead or the player's companions. */
+/** The texts are about absent people. They do not fit the dead or the player's companions. */
 const isSpokenOf = (quest: Quest, symbol: string): boolean =>
   !isGone(quest, symbol) && !quest.getPerson(symbol)?.companion;
 
-/** It has paid, and goes on only until a last clock has run out: people speak of it as if it had ended. */
+/** The quest has paid and only waits for a last clock. Topics and rumours treat it as ended. */
 const isSettled = (quest: Quest): boolean => quest.won && nextStep(quest) === null;
 const openQuests = (engine: QuestEngine): readonly Quest[] =>
   [...engine.quests.values()].filter((quest) => !isSettled(quest));

@@ -93,7 +93,7 @@ export abstract class GambitSetup {
 
   /**
    * Whether a battle can begin. After the last one the player or the opponent may not be able to pay the same stake: the
-   * player then chooses a lower one. An opponent who has paid out all they will tonight goes on for fun.
+   * player then chooses a lower one. An opponent who has lost the evening's limit plays without a stake.
    */
   mayBegin(): boolean {
     if (this.canPlay) return true;

@@ -63,7 +63,7 @@ for (const recipe of RECIPES) {
   ingredients.set(purpose, known);
 }
 
-/** Names the key for everything that the player can do with horse and wagon. */
+/** Names the key that opens the saddle panel. */
 export const saddleLine = (): string => t('saddle.hello.key', { key: keyOf('transport') });
 
 /** One line for each purpose; none if the item's figures or its name say enough. */

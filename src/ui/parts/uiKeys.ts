@@ -213,7 +213,7 @@ const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.v
 /** The window of the last click. Null for the page below all windows. */
 let clickedLayer: Element | null = null;
 
-/** The second click of a double-click must not press a control of the window that the first one has opened. */
+/** Ignores the second click of a double-click if the first one has opened or closed a window. */
 function dropSecondClick(event: MouseEvent): void {
   const layer = (event.target as Element).closest?.('.layer') ?? null;
   if (event.detail > 1 && layer !== clickedLayer) event.stopImmediatePropagation();

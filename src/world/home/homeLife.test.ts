@@ -11,7 +11,7 @@ import { HomeLife } from './homeLife';
 const showDecorPanel = vi.hoisted(() => vi.fn<(host: DecorHost) => void>());
 vi.mock('../../ui/home/decorPanel', () => ({ showDecorPanel }));
 
-it('the open panel shows a new rent, and that the held one has been collected', () => {
+it('the open house panel updates after the rent is changed or collected', () => {
   const player = testCharacter({ gold: 0 });
   const place = { house: { ...emptyHouse(), rentHeld: 30 }, ground: { name: 'Home' }, lookedAt: () => null };
   const home = new HomeLife(

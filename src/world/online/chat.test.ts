@@ -46,7 +46,7 @@ test('a muted player who writes to the party learns why nobody reads it', () => 
   chat.end();
 });
 
-test('a line that cannot be sent now is in the input field again', () => {
+test('a chat line that could not be sent returns to the input field', () => {
   const client = { ...testLine(), sendChat: () => false } as unknown as RareziSessionClient;
   const fellowship = { party: { line: testLine(), changed: new Emitter(), state: null } };
   const chat = new Chat(client, {} as HTMLElement, { ownName: 'Ada', fellowship } as unknown as ChatDeps);

@@ -22,7 +22,7 @@ interface Thought {
 const unitWeight = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
 const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
 
-/** The least caution of all players. */
+/** Minimum caution. */
 const BOLD = 0.4;
 
 /**

@@ -193,7 +193,7 @@ export class BlockBuilder {
     this.at([x, y, z], 0, (stage) => stage.flat(kind, name, [0, 0, 0]));
   }
 
-  /** Streets may end at a house that stands across them: their lamps do, too. */
+  /** Adds none inside a house: some streets end at one. */
   lamp(x: number, z: number): void {
     const at = this.#besideDoors([x, 0, z]);
     if (this.#isInHouse(this.#turned(at, 0).position)) return;
@@ -268,7 +268,7 @@ export class BlockBuilder {
       if (this.#map[i] === 0 && WAYS.includes(this.#ground[tile]!)) this.#map[i] = WAY;
     }
     const { part } = this.scenery;
-    // Plants are spread before it is known what else stands there.
+    // Plants are generated before the other objects of the block.
     const isTaken = ([x, , z]: Vec3) =>
       this.#isInHouse([x, 0, z], TRUNK) ||
       this.#fountains.some((at) => Math.hypot(at[0] - x, at[2] - z) < FOUNTAIN);
