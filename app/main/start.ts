@@ -83,7 +83,7 @@ export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOpti
       'force_high_performance_gpu',
       // Most of the memory is data of the world, and a frame allocates little, so collecting garbage early is cheap. Older
       // browsers ignore the second flag.
-      'js-flags=--max-semi-space-size=8 --memory-saver-mode',
+      'js-flags=--max-semi-space-size=4 --memory-saver-mode',
     ],
     serve: (address) => handleCorvel(shell, address),
     ...windowRules(shell),

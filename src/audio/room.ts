@@ -39,13 +39,21 @@ export class RoomSound {
     this.#water.frequency.setTargetAtTime(underWater ? WATER_HERTZ : OPEN_HERTZ, now, CHANGE_S);
     this.#echoGain.gain.setTargetAtTime(echoVolume, now, CHANGE_S);
     if (echo === this.#echo) return;
+    if (this.#convolver) this.#end(this.#convolver, this.#echo);
     this.#echo = echo;
-    // The browser frees it when its echo has faded.
-    if (this.#convolver) this.#water.disconnect(this.#convolver);
     this.#convolver = echo > 0 ? this.context.createConvolver() : null;
     if (!this.#convolver) return;
     this.#convolver.buffer = fadingNoise(this.context, echo);
     this.#water.connect(this.#convolver).connect(this.#echoGain);
+  }
+
+  /** Lets the last echo fade, then frees its memory without waiting for a garbage collection. */
+  #end(convolver: ConvolverNode, echo: number): void {
+    this.#water.disconnect(convolver);
+    setTimeout(() => {
+      convolver.disconnect();
+      convolver.buffer = null;
+    }, echo * 1000);
   }
 }
 

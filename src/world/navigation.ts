@@ -74,7 +74,7 @@ export class Navigation {
     this.#pool ??= new WorkerPool(
       1,
       () => new Worker(new URL('../systems/workers/navmeshWorker.ts', import.meta.url), { type: 'module' }),
-      { keep: 0, endAfterMs: 0 },
+      0,
     );
     let lowest = Infinity;
     for (let at = 1; at < corners.length; at += 3) lowest = Math.min(lowest, corners[at]!);

@@ -321,7 +321,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       tracks: nothing,
       rivers: nothing,
       streams: nothing,
-      light: new Float32Array(size),
+      light: new Int16Array(size),
       wash: new Uint8Array(size * 3).fill(210),
       regions: nothing,
       regionNames: [],

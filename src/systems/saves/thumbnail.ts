@@ -44,7 +44,7 @@ export async function screenshotTaken(): Promise<void> {
 const workers = new WorkerPool<ThumbnailCalls>(
   1,
   () => new Worker(new URL('../workers/thumbnailWorker.ts', import.meta.url), { type: 'module' }),
-  { keep: 0, endAfterMs: 0 },
+  0,
 );
 
 /** Takes the requested screenshot. Call once per frame right after drawing: later a WebGL canvas is empty. */

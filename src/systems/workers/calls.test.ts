@@ -34,7 +34,7 @@ it('a failed worker is replaced by one that has received the same common request
   expect(await team.ask('tell', 'again')).toEqual(['the map', 'again']);
 });
 
-it('idle workers end, except those that stay, and start again for the next call', async () => {
+it('idle workers end, and start again for the next call', async () => {
   vi.useFakeTimers();
   const started: StandIn[] = [];
   const start = () => {
@@ -42,7 +42,7 @@ it('idle workers end, except those that stay, and start again for the next call'
     return started.at(-1) as unknown as Worker;
   };
   const ended = () => started.map(({ isTerminated }) => isTerminated);
-  const team = new WorkerPool<{ tell: (what: string) => string[] }>(2, start, { keep: 1, endAfterMs: 100 });
+  const team = new WorkerPool<{ tell: (what: string) => string[] }>(2, start, 100);
   await team.askAll('tell', 'the map');
   vi.advanceTimersByTime(90);
   const answers = [team.ask('tell', 'one'), team.ask('tell', 'two')];
@@ -50,7 +50,7 @@ it('idle workers end, except those that stay, and start again for the next call'
   expect(ended()).toEqual([false, false]);
   await Promise.all(answers);
   vi.advanceTimersByTime(110);
-  expect(ended()).toEqual([false, true]);
+  expect(ended()).toEqual([true, true]);
   const [, again] = await Promise.all([team.ask('tell', 'three'), team.ask('tell', 'four')]);
   expect(again).toEqual(['the map', 'four']);
   vi.useRealTimers();

@@ -60,13 +60,6 @@ interface Member {
   idleTimer?: ReturnType<typeof setTimeout>;
 }
 
-/** When idle workers end. Each keeps the memory of its data and of its largest task. */
-export interface IdleWorkers {
-  /** Workers that stay. */
-  readonly keep: number;
-  readonly endAfterMs: number;
-}
-
 /** Runs in the page: a pool of equal workers, started on demand. Each call goes to the least busy one. */
 export class WorkerPool<C extends Calls> {
   readonly #members: readonly Member[];
@@ -77,8 +70,8 @@ export class WorkerPool<C extends Calls> {
   constructor(
     size: number,
     private readonly start: () => Worker,
-    /** Without it, all workers stay. */
-    private readonly idle?: IdleWorkers,
+    /** An idle worker ends after this time, because it keeps the memory of its largest task. Without it, all stay. */
+    private readonly idleMs?: number,
   ) {
     this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));
   }
@@ -107,14 +100,13 @@ export class WorkerPool<C extends Calls> {
   }
 
   #endWhenIdle(member: Member): void {
-    const { idle } = this;
-    if (!idle || this.#members.indexOf(member) < idle.keep) return;
+    if (this.idleMs === undefined) return;
     clearTimeout(member.idleTimer);
     member.idleTimer = setTimeout(() => {
       if (member.waiting.size > 0) return;
       member.worker?.terminate();
       member.worker = null;
-    }, idle.endAfterMs);
+    }, this.idleMs);
   }
 
   /** `transfer` lists parts of the request that the page gives away; the others are copied. */

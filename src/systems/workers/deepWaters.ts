@@ -7,6 +7,8 @@ import { type WaterMaskComposite, worldWaterMask } from '../../land/water/waterM
 import { WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
 
+const IDLE_MS = 1000;
+
 export class DeepWaters {
   readonly mask: WaterMaskComposite;
   readonly #team: WorkerPool<WaterCalls>;
@@ -16,6 +18,7 @@ export class DeepWaters {
     this.#team = new WorkerPool(
       1,
       () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
+      IDLE_MS,
     );
   }
 

@@ -7,8 +7,11 @@ import { WorkerPool } from './calls';
 import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
 const MAX_WORKERS = 3;
-/** Entering a place needs all workers, walking only one. Each has the heights of the whole map. */
-const IDLE = { keep: 1, endAfterMs: 10_000 };
+/**
+ * Each worker has up to 40 MB of garbage and data after a place has loaded. New land needs a worker only once in a while,
+ * and starting one takes less than half a second.
+ */
+const IDLE_MS = 1000;
 
 export class Terrain {
   readonly #team: WorkerPool<TerrainCalls>;
@@ -18,7 +21,7 @@ export class Terrain {
     this.#team = new WorkerPool(
       size,
       () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),
-      IDLE,
+      IDLE_MS,
     );
   }
 

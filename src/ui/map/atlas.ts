@@ -22,7 +22,7 @@ export interface Atlas extends LandPlanes {
   /** Distance to the nearest shore in map pixels: positive on land, negative at sea. */
   readonly shore: Float32Array;
   /** Shading of the slopes with light from the north-west; 0 is level ground. */
-  readonly light: Float32Array;
+  readonly light: Int16Array;
   /** Red, green and blue of the land. Sea pixels have the colour of the nearest land. */
   readonly wash: Uint8Array;
   readonly regionNames: readonly RegionName[];
@@ -80,7 +80,7 @@ const VISITED_NEIGHBOURS = [
 export function* buildAtlas(planes: LandPlanes, names: readonly string[]): Steps<Atlas> {
   const far = new Float32Array(PIXELS);
   const wash = new Uint8Array(PIXELS * 3);
-  const light = new Float32Array(PIXELS);
+  const light = new Int16Array(PIXELS);
   const { heights, climates } = planes;
   const sea = (x: number, y: number) =>
     x < 0 || y < 0 || x >= WORLD_WIDTH || y >= WORLD_HEIGHT || isSea(planes, y * WORLD_WIDTH + x);

@@ -28,9 +28,13 @@ type Process = keyof typeof MAX_MB;
 const [READINGS, READING_INTERVAL_MS] = [40, 500];
 const TIMEOUT_S = 1800;
 
+/**
+ * Without unchanged pages of the browser's program (some 40 MB): they count as private only as long as no other process
+ * uses the same ones, and the system can drop them.
+ */
 function privateMegabytes(pid: number): number {
-  const lines = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').matchAll(/^Private_\w+:\s+(\d+) kB$/gm);
-  return [...lines].reduce((sum, [, kilobytes]) => sum + Number(kilobytes) / 1000, 0);
+  const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');
+  return Number(/^Private_Dirty:\s+(\d+) kB$/m.exec(rollup)?.[1]) / 1000;
 }
 
 async function read({ root }: AppWindow): Promise<Record<Process, number>> {
