@@ -102,6 +102,28 @@ test('a guild accepts members, has its own channel, and gives its goods to the l
   ]);
 });
 
+test('players read that a guild has accepted them, changed their rank, and sent them away', async () => {
+  const [ann, ben] = [await comes('Ann'), await comes('Ben')];
+  const guild = await found(ann);
+  const name = readGuildNews(await as(ann, 'guild')).guild?.name;
+  ben.client.enter('land.1', LOOK);
+  await until(() => ben.client.status === 'open');
+  const read: unknown[] = [];
+  ben.client.notice.on((kind, args) => kind !== 'guild' && read.push([kind, args['name'], args['rank']]));
+  const who = ben.character;
+  await as(ben, 'askGuild', { guild });
+  await as(ann, 'inviteToGuild', { to: who });
+  await until(() => ben.client.guildOk);
+  await as(ann, 'setRank', { who, rank: 2 });
+  await as(ann, 'sendFromGuild', { who });
+  await until(() => read.length === 3);
+  expect(read).toEqual([
+    ['guildAccepts', name, undefined],
+    ['guildRank', expect.any(String), 2],
+    ['guildDismisses', name, undefined],
+  ]);
+});
+
 test('parallel requests cannot take more pieces from the vault than a day allows', async () => {
   const [ann, ben] = [await comes('Ann'), await comes('Ben')];
   await as(ben, 'askGuild', { guild: await found(ann) });

@@ -144,9 +144,10 @@ async function findMember(
   { sql }: Pick<Call, 'sql'>,
   { id }: Guild,
   who: string,
-): Promise<{ readonly id: string; readonly rank: number }> {
-  const [member] = await sql<{ id: string; rank: number }[]>`
-    select character as id, rank from guild_members where guild = ${id} and character = ${who}`;
+): Promise<{ readonly id: string; readonly name: string; readonly rank: number }> {
+  const [member] = await sql<{ id: string; name: string; rank: number }[]>`
+    select id, name, rank from guild_members join characters on id = character
+    where guild = ${id} and character = ${who}`;
   if (!member) throw new Refusal('noMember');
   return member;
 }
@@ -222,8 +223,10 @@ export const GUILDS: Answers<
       from characters where ${to === '' ? sql`key = ${nameKey(named)}` : sql`id = ${to}`}`;
     if (!guest) throw new Refusal('noPlayer');
     await checkMayBelong(call, guest.id);
-    if (guest.wishes) await addMember(call, guild.id, guest.id);
-    else {
+    if (guest.wishes) {
+      await addMember(call, guild.id, guest.id);
+      await notify(sql, guest.id, 'guildAccepts', { name: guild.name });
+    } else {
       if (await findGuild(call, guest.id)) throw new Refusal('guildAlready');
       const args = { guild: guild.id, name: guild.name, by: character.name, inviter: character.id };
       if (await wish(call, guild.id, guest.id, true)) await notify(sql, guest.id, 'guildInvites', args);
@@ -262,6 +265,7 @@ export const GUILDS: Answers<
     const member = await findMember(call, guild, who);
     if (member.rank <= guild.rank) throw new Refusal('guildRank');
     await leaveGuild(call, member.id);
+    await notify(call.sql, member.id, 'guildDismisses', { name: guild.name });
     return guildWindowData(call, call.character.id);
   },
 
@@ -274,6 +278,7 @@ export const GUILDS: Answers<
     if (!isHandedOver && !maySetRank(guild.rank, member.rank, rank)) throw new Refusal('guildRank');
     await sql`update guild_members set rank = ${rank} where character = ${member.id}`;
     if (isHandedOver) await sql`update guild_members set rank = ${OFFICER} where character = ${character.id}`;
+    await notifyGuilds(sql, [guild.id], 'guildRank', { name: member.name, rank });
     await notifyGuildChange(sql, guild.id);
     return guildWindowData(call, character.id);
   },

@@ -38,6 +38,7 @@ export class GuildLife {
   }
 
   begin(): void {
+    void this.#own.begin();
     void this.#chapters.begin();
   }
 

@@ -6,19 +6,24 @@ import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
 import { nameOfMapId } from '../../../land/places/placeNames';
 import { crownAt } from '../../../life/sea/crowns';
 import { type AccountService, refusalText } from '../../../net/account/accountService';
+import { readGuildNews } from '../../../net/account/guild';
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Deal } from '../../../rules/online/trade';
+import { labelled, quoted } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { showCharter } from '../../../ui/online/guild/charterBoard';
 import { showGuild } from '../../../ui/online/guild/guildWindow';
+import { rankName } from '../../../ui/online/guild/memberPages';
 import type { Offers } from '../../../ui/online/offers';
 import type { PeerRow } from '../../../ui/online/peerCard';
 import type { Uses } from '../../uses';
 
 /** Milliseconds until the question about an invitation disappears. */
 const QUESTION_MS = 45_000;
+/** Requests to join, and invitations, that are shown on arrival. The guild window has all. */
+const MAX_LINES = 3;
 
 export class OwnGuild {
   readonly #changed = new Emitter<[news: string]>();
@@ -41,6 +46,17 @@ export class OwnGuild {
     this.#undo = client.notice.on((kind, args) => this.#hear(kind, args));
   }
 
+  /** Shows invitations and requests to join that came while the player was away. */
+  async begin(): Promise<void> {
+    const answer = await this.service.ask('guild', { character: this.character });
+    if (!answer.ok) return;
+    const { guild, invitations } = readGuildNews(answer);
+    for (const { name } of guild?.wishes.slice(0, MAX_LINES) ?? [])
+      hudText(t('guilds.somebodyAsks', { name }));
+    for (const { name } of invitations.slice(0, MAX_LINES))
+      hudText(labelled(t('guilds.invitations'), quoted(name)));
+  }
+
   #hear(kind: string, args: UnknownRecord): void {
     if (kind === 'guild') this.#changed.emit('');
     else if (kind === 'guildJoined') {
@@ -49,7 +65,12 @@ export class OwnGuild {
       hudText(news);
       // The window may cover that line.
       this.#changed.emit(news);
-    } else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
+    } else if (kind === 'guildRank') {
+      const rank = rankName(numberOf(args['rank']));
+      hudText(t('guilds.isRank', { name: textOf(args['name']), rank }));
+    } else if (kind === 'guildAccepts') hudText(t('guilds.joined', { name: textOf(args['name']) }));
+    else if (kind === 'guildDismisses') hudText(t('guilds.left', { name: textOf(args['name']) }));
+    else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
     else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));
     else if (kind === 'champion') {
       const town = nameOfMapId(this.world.data.maps, numberOf(args['seat'])) || textOf(args['town']);
