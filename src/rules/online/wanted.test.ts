@@ -3,7 +3,7 @@ import { powerType } from '../items/artifacts';
 import { ITEM_GROUPS, type ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { readItemRecord } from '../items/readItem';
-import { fits, type Wanted, waresOf } from './wanted';
+import { fits, type Wanted, wantedOf, waresOf } from './wanted';
 
 const sword = (more: Partial<ItemRecord> = {}, name = 'Steel:Longsword'): ItemRecord => ({
   ...makeByName(name),
@@ -11,6 +11,7 @@ const sword = (more: Partial<ItemRecord> = {}, name = 'Steel:Longsword'): ItemRe
 });
 const strong = (param: number) => ({ enchantments: [{ type: powerType('Strength'), param }] });
 const bolt = (param: number) => ({ enchantments: [{ type: powerType('CastWhenStrikes'), param }] });
+const bread = makeByName('Bread');
 const made = (quality: number) => ({ made: { by: 'Cid', quality }, enchantmentPoints: 90 });
 
 test('an order takes what is as good as it asks for, and nothing else', () => {
@@ -33,6 +34,8 @@ test('an order takes what is as good as it asks for, and nothing else', () => {
     ['a weaker power', order(sword(strong(4))), sword(strong(3)), false],
     ['another spell', order(sword(bolt(4))), sword(bolt(5)), false],
     ['lower quality', order(sword(), { quality: 2 }), sword(made(1)), false],
+    ['spoilt food', order(bread), { ...bread, foodStage: 2 }, false],
+    ['a kind without qualities, chosen after a sword', wantedOf(bread, 3, 75), bread, true],
     ['broken', order(sword(), { condition: 50 }), sword({ currentCondition: 10 }), false],
   ];
   for (const [name, wanted, item, does] of cases) expect(fits(wanted, item), name).toBe(does);

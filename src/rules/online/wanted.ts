@@ -1,7 +1,7 @@
 /** What a buy order on the market asks for. */
 
 import { POWERS } from '../items/artifacts';
-import { ARROW } from '../items/condition';
+import { ARROW, isArrow, keepsCondition } from '../items/condition';
 import type { Enchantment, ItemGroup, ItemRecord } from '../items/item';
 import { fieldsThat } from '../items/itemFields';
 import { makeArmour, makeArtifact, makeItem, makeWeapon } from '../items/makeItem';
@@ -29,7 +29,20 @@ const LOOSE: readonly (keyof ItemRecord)[] = [
   'enchantmentPoints',
   'nativeMaterialValue',
 ];
-const EXACT = fieldsThat('piece').filter((field) => !LOOSE.includes(field));
+/** Also the state that buyers mind: orders are for fresh food and new candles. */
+const EXACT = [
+  ...fieldsThat('piece').filter((field) => !LOOSE.includes(field)),
+  ...(['foodStage', 'burnsFor'] as const),
+];
+
+/** Whether an order can ask for powers, a quality and a condition. */
+export const isGraded = (item: ItemRecord): boolean =>
+  keepsCondition(item) && !isArrow(item) && !item.artifact;
+
+/** Leaves out the quality and condition of wares that have none, as nothing would fit the order. */
+export function wantedOf(item: ItemRecord, quality: number, condition: number): Wanted {
+  return isGraded(item) ? { item, quality, condition } : { item, quality: 0, condition: 0 };
+}
 
 const powersIn = ({ enchantments = [], customEnchantments = [] }: ItemRecord): readonly Enchantment[] => [
   ...enchantments,

@@ -3,13 +3,20 @@
 import { useSignal } from '@preact/signals';
 import { QUALITIES } from '../../rules/crafts/professions';
 import { POWERS } from '../../rules/items/artifacts';
-import { isArrow, keepsCondition } from '../../rules/items/condition';
 import type { Enchantment, ItemGroup, ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { powerWords } from '../../rules/magic/enchanting';
 import { SPELLS } from '../../rules/magic/spells';
 import { type Currency, familiesOf, MAX_ORDERED, MAX_PRICE } from '../../rules/online/market';
-import { madeOf, materialsFor, ORDERED_POWERS, type Wanted, waresOf } from '../../rules/online/wanted';
+import {
+  isGraded,
+  madeOf,
+  materialsFor,
+  ORDERED_POWERS,
+  type Wanted,
+  wantedOf,
+  waresOf,
+} from '../../rules/online/wanted';
 import { worthOf } from '../../rules/online/worth';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { itemName } from '../inventory/itemWords';
@@ -116,16 +123,13 @@ function OrderForm({ host, first, onOrder, close }: FormProps) {
     if (!isPossible || !wanted || total > owned) return;
     close();
     onOrder({
-      item: wanted,
-      quality: quality.value,
-      condition: condition.value,
+      ...wantedOf(wanted, quality.value, condition.value),
       price,
       count: count.value,
       currency: currency.value,
     });
   };
   const materials = wanted ? materialsFor(wanted) : [];
-  const isGear = wanted !== null && keepsCondition(wanted) && !isArrow(wanted) && !wanted.artifact;
   return (
     <Window title={t('market.order')} size="small" onClose={close}>
       <form class="market-form" onSubmit={(event) => event.preventDefault()}>
@@ -150,7 +154,7 @@ function OrderForm({ host, first, onOrder, close }: FormProps) {
             }}
           />
         )}
-        {isGear && (
+        {wanted && isGraded(wanted) && (
           <>
             <ActionRow
               label={t('market.power')}
