@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio } from '../audio/audio';
+import { BUILDING } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { WEATHER, type Weather } from '../land/weather/weather';
@@ -27,16 +28,15 @@ it('has sounds even if the data folder has no songs', async () => {
   warn.mockRestore();
 });
 
-it.each<
-  [weather: Weather, ground: 'green' | 'white', hour: number, heard: 'NightLoop' | 'ForestLoop' | null]
->([
-  ['sunny', 'green', 23, 'NightLoop'],
-  ['sunny', 'white', 23, null],
-  ['snow', 'green', 23, null],
-  ['rain', 'green', 23, null],
-  ['sunny', 'white', 12, 'ForestLoop'],
-  ['snow', 'white', 12, null],
-])('in %s weather on %s land at %i:00, crickets or birds: %s', (weather, ground, hour, heard) => {
+/** The looping sounds that play in a scene, with their volume. */
+function loopsIn(
+  scene: object,
+  {
+    weather = 'sunny',
+    ground = 'green',
+    hour = 12,
+  }: { weather?: Weather; ground?: string; hour?: number } = {},
+): ReadonlyMap<number, number> {
   const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
   const drawn = new Emitter<[number]>();
   const sounds = new Soundscape(
@@ -49,12 +49,7 @@ it.each<
         mode: 'exterior',
         left: new Emitter(),
         entered: new Emitter(),
-        scene: {
-          mode: 'exterior',
-          site: null,
-          location: null,
-          stage: { collider: { groundHeight: () => 5 } },
-        },
+        scene: { location: null, stage: { collider: { groundHeight: () => 5 } }, ...scene },
       },
       data: { readFile: () => new Promise<never>(() => {}) },
       origin: { register: () => () => {} },
@@ -63,10 +58,40 @@ it.each<
     }),
   );
   drawn.emit(1);
-  const loops = playing.mock.calls.map(([, sound]) => sound);
+  const loops = playing.mock.calls.map(([, sound, volume]) => [sound, volume] as const);
+  sounds.end();
+  vi.restoreAllMocks();
+  return new Map(loops);
+}
+
+it.each<
+  [weather: Weather, ground: 'green' | 'white', hour: number, heard: 'NightLoop' | 'ForestLoop' | null]
+>([
+  ['sunny', 'green', 23, 'NightLoop'],
+  ['sunny', 'white', 23, null],
+  ['snow', 'green', 23, null],
+  ['rain', 'green', 23, null],
+  ['sunny', 'white', 12, 'ForestLoop'],
+  ['snow', 'white', 12, null],
+])('in %s weather on %s land at %i:00, crickets or birds: %s', (weather, ground, hour, heard) => {
+  const loops = [...loopsIn({ mode: 'exterior', site: null }, { weather, ground, hour }).keys()];
   expect(loops.filter((sound) => sound === SOUND.NightLoop || sound === SOUND.ForestLoop)).toEqual(
     heard ? [SOUND[heard]] : [],
   );
-  sounds.end();
-  vi.restoreAllMocks();
+});
+
+it('an inn is as loud as its guests are many', () => {
+  const key = 7;
+  const [keeper, guest, sleeper] = [{ work: key }, {}, {}].map((res, at) => ({
+    living: { res },
+    isAsleep: at === 2,
+  }));
+  const volume = (...all: unknown[]) =>
+    loopsIn({
+      mode: 'interior',
+      site: { key, building: { data: { buildingType: BUILDING.Tavern } } },
+      stage: { creatures: { all } },
+    }).get(SOUND.TavernLoop) ?? 0;
+  const crowd = Array.from({ length: 8 }, () => guest);
+  expect([volume(keeper, sleeper), volume(keeper, guest), volume(keeper, ...crowd)]).toEqual([0, 0.1, 0.4]);
 });

@@ -64,6 +64,8 @@ const audibleFalls = (air: Air) =>
     return sound !== null && air[fall] > LEAST_FALL ? [{ sound, strength: air[fall] }] : [];
   });
 
+/** Guests who make an inn as loud as it gets. */
+const LOUD_GUESTS = 4;
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
@@ -179,8 +181,9 @@ export class Soundscape {
     // The arena is indoors, too, but no building.
     if (scene.mode === 'interior') {
       const layers: Layer[] = [];
-      if (scene.site?.building.data.buildingType === BUILDING.Tavern)
-        layers.push({ sound: SOUND.TavernLoop, volume: 0.4 });
+      const guests = this.#guestsHere();
+      if (guests > 0)
+        layers.push({ sound: SOUND.TavernLoop, volume: 0.4 * Math.min(1, guests / LOUD_GUESTS) });
       const through = isActive(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
       for (const { sound, strength } of falls) layers.push({ sound, volume: strength * through });
       return layers;
@@ -198,6 +201,15 @@ export class Soundscape {
     else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
     else if (this.#isDay && isDry(air)) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     return layers;
+  }
+
+  /** Guests of this inn who are awake; 0 elsewhere. */
+  #guestsHere(): number {
+    const { site, stage } = this.world.controller.scene;
+    if (site?.building.data.buildingType !== BUILDING.Tavern) return 0;
+    return stage.creatures.all.filter(
+      ({ living, dead, isAsleep }) => living && !dead && !isAsleep && living.res.work !== site.key,
+    ).length;
   }
 
   /** By strength, or with classic sounds either on or off. */
