@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio } from '../audio/audio';
-import { BUILDING } from '../core/codes/places';
+import { BUILDING, LOCATION } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { WEATHER, type Weather } from '../land/weather/weather';
@@ -78,6 +78,15 @@ it.each<
   expect(loops.filter((sound) => sound === SOUND.NightLoop || sound === SOUND.ForestLoop)).toEqual(
     heard ? [SOUND[heard]] : [],
   );
+});
+
+it('small villages sound like towns, and farms like the land around them', () => {
+  const heard = (locationType: number) => {
+    const location = { mapTableData: { locationType }, exterior: { exteriorData: { blockNames: ['A'] } } };
+    return [...loopsIn({ mode: 'exterior', site: null, location }).keys()];
+  };
+  expect(heard(LOCATION.Village)).toContain(SOUND.TownLoop);
+  expect(heard(LOCATION.Farm)).toContain(SOUND.ForestLoop);
 });
 
 it('an inn is as loud as its guests are many', () => {

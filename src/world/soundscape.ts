@@ -8,7 +8,7 @@ import type { Room } from '../audio/room';
 import { moodFor } from '../audio/songMoods';
 import { SongPlayer } from '../audio/songPlayer';
 import { MINUTES_PER_DAY } from '../core/clock';
-import { BUILDING, CLIMATE, DUNGEON, LOCATION } from '../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, isTown, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { BIRDS, SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
@@ -191,7 +191,7 @@ export class Soundscape {
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
-    const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
+    const inTown = isTown(scene.location?.mapTableData.locationType);
     const sea = this.#seaAround(control.camera.position);
     if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     if (sea === 'all') return layers;
@@ -307,8 +307,7 @@ export class Soundscape {
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,
       inDungeon,
       building,
-      locationType:
-        location && location.exterior.exteriorData.blockNames.length > 1 ? row!.locationType : null,
+      locationType: row && isTown(row.locationType) ? row.locationType : null,
       isDay: this.#isDay,
       climate: climate ?? CLIMATE.Woodlands,
       weather: sky.weather,
