@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { audio } from '../audio/audio';
+import { SOUND } from '../core/codes/sounds';
 import type { TownPlan } from '../scenes/exterior/townPlan';
+import type { BuildingSite } from '../scenes/scene';
 import { t } from '../text/textManager';
 import { onHudText } from '../ui/notify';
 import { testWorld } from './testWorld';
@@ -18,4 +21,20 @@ test('a player reads why a door leads nowhere if its rooms cannot be loaded', as
   await new Promise((resolve) => setTimeout(resolve));
   stop();
   expect(told).toEqual([t('travel.noLand')]);
+});
+
+test('doors of buildings are heard, except those that stay closed', () => {
+  const played = vi.spyOn(audio, 'playOneShot').mockReturnValue();
+  const way = { position: [0, 0, 0], yaw: 0 };
+  const enter = (refusal: object | null) => {
+    const world = testWorld({
+      mayLeave: () => true,
+      doors: { refusal: () => refusal, breakIn: () => refusal },
+      controller: { enterInterior: async () => true },
+    } as never);
+    WorldRuntime.prototype.enterBuilding.call(world, {} as BuildingSite, way as never);
+    return played.mock.calls.splice(0).map(([sound]) => sound);
+  };
+  expect([enter(null), enter({ why: 'closed' })]).toEqual([[SOUND.DoorOpen], []]);
+  played.mockRestore();
 });

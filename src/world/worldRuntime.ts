@@ -5,7 +5,7 @@ import { audio } from '../audio/audio';
 import { hurriedSteps, WorldClock } from '../core/clock';
 import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
 import type { Climate } from '../core/codes/places';
-import { variesInPitch } from '../core/codes/sounds';
+import { SOUND, variesInPitch } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { Lifetime } from '../core/lifetime';
@@ -92,11 +92,16 @@ const MAX_DROP_M = 3;
 const AIM_INTERVAL_S = 0.08;
 /** Frames that are drawn before deferred work starts. */
 const FIRST_FRAMES = 10;
+const DOOR_VOLUME = 0.7;
 /** Height of the eyes in metres, while there is no player yet. */
 const EYE_HEIGHT_M = 1.7;
 
+/** Without a position, because sounds with one end with their scene. */
+const playDoor = (): void => audio.playOneShot(SOUND.DoorOpen, DOOR_VOLUME);
+
 /** Says so if the rooms behind a door cannot be loaded: the screen has only turned dark for a moment. */
 async function goIn(entering: Promise<boolean>): Promise<void> {
+  playDoor();
   if (!(await entering)) hudText(t('travel.noLand'));
 }
 
@@ -758,8 +763,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   leaveScene(): void {
     const why = this.doors.barredIn.first();
     const barred = why === null ? null : this.doors.tryBarredWay(why);
-    if (barred !== null) hudText(barred);
-    else void this.controller.leave();
+    if (barred !== null) {
+      hudText(barred);
+      return;
+    }
+    playDoor();
+    void this.controller.leave();
   }
 
   peopleOf: SceneHost['peopleOf'] = (location) => runToEnd(this.living.loadTown(location));

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, putAway, STORED } from '../../rules/items/pack';
@@ -30,6 +31,7 @@ function opened(open: (windows: PlayerWindows) => void) {
   };
   const fights = { stage, isBody: () => false, pileName: () => '' };
   const collider = { raycast: () => 0.1 };
+  const sounds: number[] = [];
   const world = testWorld({
     player,
     body: { pos: [0, 0, 0] },
@@ -38,6 +40,7 @@ function opened(open: (windows: PlayerWindows) => void) {
     combat: { isPlayerDown: () => false },
     played: new Emitter(),
     sharesLand: false,
+    playAt: (sound: number) => sounds.push(sound),
   });
   let host: InventoryHost | null = null;
   vi.mocked(mountEnhancedInventory).mockImplementation((given) => {
@@ -53,7 +56,7 @@ function opened(open: (windows: PlayerWindows) => void) {
     putAway(player, player.items[0]!, other.items);
     changed();
   };
-  return { piles, put };
+  return { piles, put, sounds };
 }
 
 test('what is dropped is on the ground, even if the pile there has gone while the window was open', () => {
@@ -69,4 +72,12 @@ test("a chest keeps the player's things from the moment they are in it", () => {
   const { put } = opened((windows) => windows.openPile(pile, () => {}));
   put();
   expect(pile.owner).toBe(STORED);
+});
+
+test.each([
+  ['a chest', 'Chest', [SOUND.ChestOpen]],
+  ['a heap on the ground', null, []],
+])('the lid of %s is heard: %s', (_, label, heard) => {
+  const pile = { items: [], owner: IN_CHESTS, label, stuckDir: null } as unknown as ItemPile;
+  expect(opened((windows) => windows.openPile(pile, () => {})).sounds).toEqual(heard);
 });

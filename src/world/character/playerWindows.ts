@@ -3,6 +3,7 @@
  * the world.
  */
 
+import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
@@ -38,6 +39,7 @@ import type { Resting } from './resting';
 
 /** Metres within which the inventory opens a pile that the player has dropped. */
 const PILE_RANGE_M = 2;
+const CHEST_VOLUME = 0.6;
 
 /** Count of each kind of item, including gold. */
 function countsOf({
@@ -70,6 +72,8 @@ function showHaul(taken: readonly Haul[]): void {
 export class PlayerWindows {
   readonly #undo: (() => void)[];
   readonly #loot: QuickLoot;
+  /** Quick loot opens it again for each item. */
+  #openChest: ItemPile | null = null;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -101,6 +105,9 @@ export class PlayerWindows {
   }
 
   openPile(pile: ItemPile, changed: () => void): void {
+    const hasLid = pile.label !== null && pile.stuckDir === null && !this.fights.isBody(pile);
+    if (hasLid && pile !== this.#openChest) this.world.playAt(SOUND.ChestOpen, pile.position, CHEST_VOLUME);
+    this.#openChest = pile;
     if (this.#loot.take(pile, changed)) return;
     if (pile.items.length === 0 && this.fights.isBody(pile)) {
       hudText(t('combat.nothingLeft'));
@@ -117,6 +124,7 @@ export class PlayerWindows {
       changed();
     };
     this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, moved, () => {
+      this.#openChest = null;
       const left = countsOf({ items: pile.items, gold: 0 });
       const taken = [...before].flatMap(([key, { haul: item, count }]) => {
         const missing = count - (left.get(key)?.count ?? 0);
