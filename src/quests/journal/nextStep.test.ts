@@ -208,6 +208,13 @@ ${RETURN}`;
     expect(card(play)).toContain(`Defeat ${play.quest.getFoe('_beast')?.name}: House`);
   });
 
+  it('calls a foe by the name that its script gives it, although no text refers to it', () => {
+    const people = PEOPLE.replace('Giant_rat', 'Giant_rat named Old_Whiskers');
+    const come = 'create foe _beast_ every 0 minutes 1 times with 100% success';
+    const play = start(`${come}\n\n_done_ task:\nkilled _beast_\n\n${RETURN}`, { people });
+    expect(card(play)).toBe('Defeat Old Whiskers');
+  });
+
   it.each([
     ['killed', 'Defeat the giant rat'],
     ['injured', 'Wound the giant rat'],

@@ -402,23 +402,24 @@ export class Quest {
     return false;
   }
 
-  /**
-   * The name of the person or foe whom a foe represents, or its own if the script gives one or the quest's texts use it;
-   * otherwise null.
-   */
-  ownNameOf({ symbol, name, count }: FoeResource): string | null {
+  /** The name that the script gives a foe, or that of the person or foe whom it represents. */
+  #givenNameOf(symbol: string): string | null {
     const declared = this.declarations.get(symbol);
     const { person = '', title = '' } = declared?.kind === 'Foe' ? declared : {};
-    const given = (this.getPerson(person) ?? this.getFoe(person))?.name || title;
+    return (this.getPerson(person) ?? this.getFoe(person))?.name || title || null;
+  }
+
+  /** A foe's given name, or its own if the quest's texts use it; otherwise null. */
+  ownNameOf({ symbol, name, count }: FoeResource): string | null {
+    const given = this.#givenNameOf(symbol);
     if (given) return given;
     this.#namedFoes ??= foesCalledByName(this.definition);
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }
 
-  /** A foe's own name, unless no text has told it yet. */
+  /** As `ownNameOf`, but a name that was drawn counts only once a text has told it. */
   heardNameOf(foe: FoeResource): string | null {
-    const own = this.ownNameOf(foe);
-    return own === foe.name && !this.known.has(foe.symbol) ? null : own;
+    return this.#givenNameOf(foe.symbol) ?? (this.known.has(foe.symbol) ? this.ownNameOf(foe) : null);
   }
 
   /** Settings of a foe's creatures. While the player or a friend is asked something, they wait for the answer. */
