@@ -16,6 +16,7 @@ function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | n
   vi.spyOn(openGround, 'tileAt').mockReturnValue(GROUND.Grass);
   const played = vi.spyOn(audio, 'playOneShot').mockImplementation(() => {});
   const stepped = new Emitter<[number]>();
+  const passed = new Emitter<[number]>();
   const wearing = (name: string, texture: string) => ({ key: name, surfaceUnder: () => texture });
   const groups = [wearing('town:7:0,0', '10_20'), wearing('town:7:1,0', '10_3')];
   const wild = (layoutName: string) => ({ wild: { site: { layoutName } } });
@@ -25,7 +26,11 @@ function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | n
   ]);
   const world = testWorld({
     control: { bob: { stepped } },
-    body: { landed: new Emitter(), pos: [0, 0, 0], groundKey: key, crouching: false },
+    played: passed,
+    body: {
+      ...{ landed: new Emitter(), pos: [0, 0, 0], groundKey: key, crouching: false },
+      ...{ isPlayerSwimming: true, velocity: [1, 0, 0] },
+    },
     controller: { inner: null, scene: { mode: 'exterior', site: null, waterAt: () => null } },
     streamer: {
       here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never,
@@ -38,7 +43,7 @@ function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | n
   world.mount.rides.answer('riding', () => false);
   world.mount.stepsHeard.answer('journey', () => true);
   new Footsteps(world);
-  return { stepped, played };
+  return { stepped, passed, played };
 }
 
 it.each([
@@ -54,6 +59,13 @@ it.each([
   const { stepped, played } = walk(key, snowy);
   stepped.emit(2);
   expect([0, 1].flatMap((left) => takesOf(heard + left))).toContain(played.mock.calls[0]?.[0]);
+  vi.restoreAllMocks();
+});
+
+it('a swimmer hears their strokes', () => {
+  const { passed, played } = walk(null);
+  for (let second = 0; second < 4; second++) passed.emit(1);
+  expect(played.mock.calls.map(([sound]) => sound)).toEqual([SOUND.Swim, SOUND.Swim]);
   vi.restoreAllMocks();
 });
 

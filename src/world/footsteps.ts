@@ -1,11 +1,18 @@
-/** Sounds of footsteps, armour and landings, by ground and by what the player wears. */
+/** Sounds of footsteps, armour, swimming and landings, by ground and by what the player wears. */
 
 import { audio } from '../audio/audio';
 import { SOUND, takesOf } from '../core/codes/sounds';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { isActive, modSettingsOf } from '../systems/settings/modSettings';
-import { GROUND_SOUNDS, plainStepSound, type Underfoot, underfootAt, waterDepth } from './underfoot';
+import {
+  GROUND_SOUNDS,
+  plainStepSound,
+  STROKE_M,
+  type Underfoot,
+  underfootAt,
+  waterDepth,
+} from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -30,18 +37,23 @@ const LANDINGS: Partial<Record<Underfoot, number>> = {
 /** Water depth in metres above which the player wades, and the pitch factor of wading. */
 const [WADING_DEPTH_M, WADING_PITCH] = [0.45, 0.74];
 
+const SWIM_VOLUME = 0.35;
+
 export class Footsteps {
   #left = false;
   #wades = false;
   /** Steps since the last footstep sound, and since the last armour sound. */
   #sinceStep = 0;
   #sinceArmour = 0;
+  /** Metres since the last sound of swimming. */
+  #swum = 0;
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
-    const { body, control } = world;
+    const { body, control, played } = world;
     this.#undo = [
       control.bob.stepped.on((speed) => this.#step(speed)),
+      played.on((seconds) => this.#swim(seconds)),
       body.landed.on(({ fallen, intoWater }) => this.#land(fallen, intoWater)),
     ];
   }
@@ -77,6 +89,14 @@ export class Footsteps {
       volume * 0.8 * Number(own['ArmorSwaySettings.ArmorSwayVolumeMulti']),
       isOld,
     );
+  }
+
+  #swim(seconds: number): void {
+    const { isPlayerSwimming, velocity } = this.world.body;
+    this.#swum = isPlayerSwimming ? this.#swum + Math.hypot(...velocity) * seconds : 0;
+    if (this.#swum < STROKE_M) return;
+    this.#swum = 0;
+    audio.playOneShot(SOUND.Swim, SWIM_VOLUME, 0.94 + Math.random() * 0.12, this.#isOld);
   }
 
   /** Without this mod. Better Ambience can add finer ground sounds and armour, with its own volumes. */

@@ -38,6 +38,8 @@ export const isAfloat = (world: Sea & Uses<'sea'>): boolean =>
 
 /** Metres between two sounds of hoofs at a gallop. */
 export const GALLOP_STRIDE_M = 5.2;
+/** Metres between two sounds of a swimmer. */
+export const STROKE_M = 1.8;
 
 const TILES: Readonly<Record<number, Underfoot>> = {
   [GROUND.Water]: 'water',

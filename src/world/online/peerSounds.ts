@@ -4,11 +4,11 @@ import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { MOVE_LOOKS, moveOf, RIDES } from '../../rules/online/frames';
 import { readSetting } from '../../systems/settings/settings';
-import { GALLOP_STRIDE_M, plainStepSound, underfootAt } from '../underfoot';
+import { GALLOP_STRIDE_M, plainStepSound, STROKE_M, underfootAt } from '../underfoot';
 import type { Uses } from '../uses';
 
 /** Metres between two sounds of each way to move. */
-const STRIDES = { step: 1.3, hoofs: GALLOP_STRIDE_M, stroke: 1.8 } as const;
+const STRIDES = { step: 1.3, hoofs: GALLOP_STRIDE_M, stroke: STROKE_M } as const;
 export const HEARD_RANGE_M = 22;
 /** Milliseconds between two blows of a tool. */
 const TOOL_INTERVAL_MS = 900;
