@@ -14,7 +14,14 @@ import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
 import { layPools } from '../water/pools';
 import { raiseReef } from '../water/reefs';
 import type { SeaBed } from '../water/seaBed';
-import { leavesRoom, levelSite, pressRocks, type StandingSite, treadSite } from '../wilderness/press';
+import {
+  besideBoulders,
+  leavesRoom,
+  levelSite,
+  pressRocks,
+  type StandingSite,
+  treadSite,
+} from '../wilderness/press';
 import type { WildSite } from '../wilderness/sites';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import { dredge, QUAY_METRES } from './harbour';
@@ -177,13 +184,15 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, isPavedHere);
   }
   const besideRoad = leavesSight(wayside);
+  const besideRock = besideBoulders(wild);
   /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
   const isWay = (x: number, z: number) =>
     isRoad(surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)]!);
   /** Houses in villages stand on grass: trees would grow through them. */
   const isBuilt = (x: number, z: number) =>
     place?.built[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))] === 1;
-  const isFree = (x: number, z: number) => !isBuilt(x, z) && !isWay(x, z) && isOpen(x, z) && besideRoad(x, z);
+  const isFree = (x: number, z: number) =>
+    !isBuilt(x, z) && !isWay(x, z) && isOpen(x, z) && besideRoad(x, z) && besideRock(x, z);
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };

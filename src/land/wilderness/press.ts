@@ -8,7 +8,7 @@ import { type HeightReader, wideHeight } from '../ground/heightSampler';
 import { RING_SIDE } from '../ground/heights';
 import { noiseAt } from '../ground/noise';
 import { isRockOrMountainLayout, wildernessLayout } from './catalogue';
-import { ceilingOf, isPressed, type RockEgg, rockEgg } from './rocks';
+import { ceilingOf, isPressed, type RockEgg, reachOf, rockEgg } from './rocks';
 import type { WildSite } from './sites';
 
 /** The highest rock of a field rises at least to this fraction of its maximum height. */
@@ -66,7 +66,7 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
 export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): number {
   const dx = worldX - rock.worldX;
   const dz = worldZ - rock.worldZ;
-  const reach = rock.xx * dx * dx + 2 * rock.xz * dx * dz + rock.zz * dz * dz;
+  const reach = reachOf(rock, dx, dz);
   if (reach >= 1) return -Infinity;
   // A shape between an ellipsoid and a cone, for sloping sides and a rounded top.
   const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach ** 0.65);
@@ -271,4 +271,15 @@ export function leavesRoom(site: StandingSite | null): (x: number, z: number) =>
   const { west, east, south, north } = ground;
   return (x, z) =>
     x < west - CLEARING_M || x > east + CLEARING_M || z < south - CLEARING_M || z > north + CLEARING_M;
+}
+
+/** Whether a plant at a point is outside the site's boulders, which are drawn as models. */
+export function besideBoulders(site: StandingSite | null): (x: number, z: number) => boolean {
+  if (!site) return () => true;
+  const { layoutName, position } = site;
+  const boulders = wildernessLayout(layoutName)
+    .objects.map(rockEgg)
+    .filter((egg): egg is RockEgg => egg !== null && !isPressed(layoutName, egg));
+  return (x, z) =>
+    boulders.every((egg) => reachOf(egg, x - position[0] - egg.x, z - position[2] - egg.z) >= 1);
 }

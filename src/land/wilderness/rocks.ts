@@ -50,6 +50,11 @@ export interface RockEgg {
   readonly tall: number;
 }
 
+/** 0 in the middle of a rock, seen from above, and 1 at its edge. The offset from the middle is in metres. */
+export function reachOf({ xx, xz, zz }: Pick<RockEgg, 'xx' | 'xz' | 'zz'>, dx: number, dz: number): number {
+  return xx * dx * dx + 2 * xz * dx * dz + zz * dz * dz;
+}
+
 /** The ellipsoid of a rock in its layout; null for other objects. */
 export function rockEgg(object: LayoutObject): RockEgg | null {
   const size = object.modelId === undefined ? undefined : ROCK_SIZES[object.modelId];

@@ -167,6 +167,31 @@ test('a camp is on level ground without trees', () => {
   }
 });
 
+test('no trees and bushes grow through the boulders of a rock field', () => {
+  const layoutName = 'WOX_Rocks_Medium_00';
+  const boulders = wildernessLayout(layoutName).objects.filter(
+    ({ name, scaleX, scaleZ }) => name === '60610' && Math.max(scaleX, scaleZ) < 17,
+  );
+  /** Plants in the boulders' places, on many map pixels. */
+  const growing = (hasRocks: boolean) => {
+    let count = 0;
+    for (let px = 40; px < 48; px++) {
+      const site = { layoutName, px, py: 60, x: 400, z: 400 };
+      const { plants } = groundWith(px, 60, hasRocks ? [site] : []);
+      for (let at = 0; at < plants.length; at += 7) {
+        const isInside = boulders.some(
+          ({ posX, posZ, scaleX, scaleZ }) =>
+            Math.hypot(plants[at]! - site.x - posX, plants[at + 2]! - site.z - posZ) <
+            0.4 * Math.min(scaleX, scaleZ),
+        );
+        if (isInside) count++;
+      }
+    }
+    return count;
+  };
+  expect([growing(false) > 0, growing(true)]).toEqual([true, 0]);
+});
+
 /** Land in the south, and the sea north of it. */
 class Shore extends Plain {
   override getHeightMapValue(_x?: number, y = 0): number {
