@@ -16,7 +16,7 @@ import { nameOfPlace, nameOfRegion } from '../land/places/placeNames';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
 import { hoursOnDoor } from '../life/towns/openingHours';
-import { tradeAt } from '../life/towns/voices';
+import { tradeAtWork } from '../life/towns/voices';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
@@ -778,8 +778,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personLabel: SceneHost['personLabel'] = (person) => {
-    const { who, scene } = person;
-    const trade = person.trade?.() ?? tradeAt(scene.site?.key, who);
+    const trade = tradeAtWork(person);
     const name = this.personName(person);
     if (person.wake) return t('person.asleep', { name });
     return trade === null ? name : t('person.atWork', { name, trade });

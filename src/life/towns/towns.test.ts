@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
+import { figureArchive } from '../../core/codes/people';
 import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { runToEnd } from '../../core/steps';
 import { setLanguage } from '../../text/textManager';
@@ -12,7 +14,7 @@ import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
 import { createResidents, houseName, isQuietAt, type Resident, type TownHouse } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
-import { tradeAt } from './voices';
+import { tradeAtWork } from './voices';
 import { pointAlongPath, walkingPath } from './walkingPath';
 
 const NOON = 10 * 1440 + 12 * 60;
@@ -92,10 +94,18 @@ test('an innkeeper is at the inn at any hour, a shopkeeper may drink there after
 test('the trade of a woman has its own word where the language has one', () => {
   const word = '{sex, select, female {Wirtin} other {Wirt}}';
   setLanguage('de', { table: new Map([['person.trade.innkeeper', word]]) });
-  const tradeOf = (who: Partial<Resident>) => tradeAt(1, somebody('keeper', { work: 1, ...who }));
+  const met = { flat: { archive: 0, record: 0 }, factionId: 0, scene: { site: { key: 1 } } };
+  const tradeOf = (who: Partial<Resident>) =>
+    tradeAtWork({ ...met, who: somebody('keeper', { work: 1, ...who }) });
   expect(tradeOf({ look: 'innkeeperWoman', gender: 'female' })).toBe('Wirtin');
   expect(tradeOf({ look: 'innkeeperMan', gender: 'male' })).toBe('Wirt');
   setLanguage('en');
+});
+
+test('a carriage driver, who looks like a farmer, is named as one', () => {
+  const farmer = { archive: figureArchive('farmerMan'), record: 0 };
+  const trade = (factionId: number) => tradeAtWork({ flat: farmer, factionId, scene: { site: null } });
+  expect([trade(FACTION.CarriageDrivers), trade(FACTION.Merchants)]).toEqual(['carriage driver', null]);
 });
 
 test('a family has the surname of its house, and no two first names are the same', () => {

@@ -1,6 +1,7 @@
 /** How somebody talks: their trade decides which greetings and news are theirs. Each voice has its texts. */
 
-import type { PersonLook } from '../../core/codes/people';
+import { FACTION } from '../../core/codes/factions';
+import { genderOfLook, lookOfPicture, type PersonLook } from '../../core/codes/people';
 import { t } from '../../text/textManager';
 import type { Job, Resident } from './residents';
 
@@ -68,15 +69,29 @@ const tradeOf = (look: PersonLook): Voice | undefined => TRADES.find(([start]) =
 /** Trades that are named beside a person at their workplace, so that the player knows whom to ask. */
 const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fighter', 'priest'] as const;
 
-/** Name of somebody's trade in the building where they work; otherwise null. */
-export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
-  if (building === undefined || who?.work !== building) return null;
+/** Somebody whom the player can talk to. */
+interface Met {
+  readonly flat: { readonly archive: number; readonly record: number };
+  readonly factionId: number;
+  readonly who?: Resident;
+  readonly trade?: () => string;
+  readonly scene: { readonly site: { readonly key: number } | null };
+}
+
+/** Name of somebody's trade at their place of work; otherwise null. */
+export function tradeAtWork({ flat, factionId, who, trade, scene: { site } }: Met): string | null {
+  if (trade) return trade();
+  if (factionId === FACTION.CarriageDrivers) {
+    const look = lookOfPicture(flat.archive, flat.record);
+    return t('person.trade.driver', { sex: look ? genderOfLook(look) : 'male' });
+  }
+  if (!site || who?.work !== site.key) return null;
   const { look, gender: sex } = who;
   // Servants of an inn let rooms at night, when the innkeeper sleeps.
   if (look.startsWith('servant')) return t('person.trade.servant', { sex });
-  const trade = NAMED.find((named) => named === tradeOf(look));
-  if (trade === undefined) return null;
-  return t(`person.trade.${look.startsWith('knight') ? 'knight' : trade}`, { sex });
+  const named = NAMED.find((voice) => voice === tradeOf(look));
+  if (named === undefined) return null;
+  return t(`person.trade.${look.startsWith('knight') ? 'knight' : named}`, { sex });
 }
 
 export function voiceOf(speaker: Speaker): Voice {

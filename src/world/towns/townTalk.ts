@@ -10,7 +10,7 @@ import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
 import { faceOf, type Person, residentOf } from '../../life/towns/resident';
-import { tradeAt } from '../../life/towns/voices';
+import { tradeAtWork } from '../../life/towns/voices';
 import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
@@ -117,7 +117,7 @@ export class TownTalk {
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
     const { site } = person.scene;
-    const trade = person.trade?.() ?? tradeAt(site?.key, person.who);
+    const trade = tradeAtWork(person);
     const room = site ? world.buildingName(site) : world.placeName();
     const place = trade === null ? room : t('person.workplace', { trade, place: room });
     const card = this.#cardOf(person);
