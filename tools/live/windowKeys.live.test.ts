@@ -3,7 +3,7 @@
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Session } from '../../app/runtime/browser/devtools';
-import { App, holdKey, press, until, value } from '../drive/app';
+import { App, holdKey, pause, press, until, value } from '../drive/app';
 import { holdPad, pressPad, takePad } from '../drive/hands';
 
 let app: App;
@@ -72,6 +72,7 @@ test('a held key closes only one window, and buys only once', async () => {
   await value(page, "turnTo('talk')");
   await press(page, 'Enter');
   await until('the services', async () => ((await count()) === 2 ? true : undefined));
+  await pause(500);
   await holdKey(page, 'Enter', 20);
   const gold = 'document.querySelector(".layer:not([inert]) footer b").textContent';
   expect(await value(page, gold)).toBe('83 gold');
@@ -81,20 +82,26 @@ test('a held key closes only one window, and buys only once', async () => {
   expect(await count()).toBe(1);
 });
 
-test('a double-click neither presses a button of the window that it opens, nor buys two services', async () => {
+test('the second of two quick presses buys no service, neither in a new window nor after a purchase', async () => {
   const top = '.layer:not([inert])';
-  const click = (selector: string, detail: number) =>
-    value(
-      page,
-      `document.querySelector('${top} ${selector}')
-        .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: ${detail} }))`,
-    );
   const shown = () => value<string>(page, `document.querySelector('${top}').textContent`);
   await value(page, "turnTo('talk')");
   await until('the talk', async () => ((await count()) === 1 ? true : undefined));
-  await click('.topic', 1);
-  await until('the services', async () => ((await count()) === 2 ? true : undefined));
-  await click('.row', 2);
+  await value(
+    page,
+    `(async () => {
+      document.querySelector('${top} .topic').click();
+      while (!document.querySelector('${top} .row')) await new Promise(requestAnimationFrame);
+      document.querySelector('${top} .row').click();
+    })()`,
+  );
+  expect(await shown()).toContain('90 gold');
+  await pause(500);
+  await value(
+    page,
+    `document.querySelector('${top} .row')
+      .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`,
+  );
   expect(await shown()).toContain('90 gold');
   await value(
     page,

@@ -11,7 +11,10 @@ import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
 
-/** After a purchase, the next row takes its place, so the second press of a double-click would buy that as well. */
+/**
+ * The second of two quick presses buys nothing: the first one has opened the list, or has bought a row whose place the
+ * next one took.
+ */
 const DOUBLE_PRESS_MS = 400;
 
 export interface Service {
@@ -40,7 +43,7 @@ export interface ServiceListHost {
 function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
   const redraw = useSignal(0);
   const notice = useNotice();
-  const boughtAt = useRef(Number.NEGATIVE_INFINITY);
+  const pressedAt = useRef(performance.now());
   void redraw.value;
   const services = host.services();
   return (
@@ -60,9 +63,9 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
         const value = t('trade.price', { gold: price });
         const press = () => {
           const now = performance.now();
-          if (now - boughtAt.current < DOUBLE_PRESS_MS) return;
+          if (now - pressedAt.current < DOUBLE_PRESS_MS) return;
           const canPay = price <= host.gold();
-          if (canPay) boughtAt.current = now;
+          if (canPay) pressedAt.current = now;
           if (canPay && leaves) closeAllWindows();
           if (canPay) notice.say(buy() ?? '');
           else notice.refuse(t('trade.refuse.tooPoor'));
