@@ -63,6 +63,18 @@ _done_ task:
 	give pc nothing
 	end quest
 `;
+/** Promises an item that does not exist. */
+const LURE = PARCEL.replace('_gold_ gold pieces!', 'The _sword_!').replace(
+  '\nItem',
+  '\nItem _sword_ book\nItem',
+);
+/** The orc waits to be killed. */
+const DUEL = ERRAND.replace('\tplace foe', '\trestrain foe _orc_\n\tplace foe');
+/** The orc may live. */
+const VISIT = DUEL.replace('\n_done_', '\n_murder_ task:\n\tkilled 1 _orc_\n\tend quest\n\n_done_').replace(
+  'killed 1 _orc_\n\tgive',
+  'clicked npc _giver_\n\tgive',
+);
 /** The giver names the place of the errand and that of the reward, and not the priest who may be needed. */
 const HAUNT = ERRAND.replace('Well?', 'In ___far_, for ___prize_.')
   .replace('\nPlace _far_', '\nPerson _priest_ group Cleric remote\nPlace _far_')
@@ -125,6 +137,9 @@ function begin(rows = LIST) {
       PARTS,
       FIND,
       PARCEL,
+      LURE,
+      DUEL,
+      VISIT,
       HAUNT,
       THEFT,
       SLOW,
@@ -351,6 +366,9 @@ it('shows reward, destination and danger before the player accepts', () => {
   expect(offer(6, 'HAUNT')).toMatch(/on the road, to Place 2 of kind/);
   expect(offer(6, 'THEFT')).toMatch(/ · Here in town · /);
   expect(offer(1, 'PARCEL')).toMatch(/^30 gold · [^·]+ on the road · No danger/);
+  expect(offer(1, 'LURE')).toMatch(/^A thing in place of gold · /);
+  expect(offer(1, 'DUEL')).toMatch(/ · Danger: more than/);
+  expect(offer(1, 'VISIT')).toMatch(/ · No danger/);
 });
 
 it('does not offer a quest again that was given up after a payment, or that is offered only once', () => {

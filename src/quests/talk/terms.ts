@@ -3,10 +3,12 @@
 import { foeRow, NEEDED_METALS } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
 import { beginningOf, namedIn, sitesAhead } from '../machine/journey';
-import type { Quest } from '../machine/quest';
+import { isRewarding, type Quest } from '../machine/quest';
+import type { FoeResource, ItemResource } from '../machine/resources';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
 import { FOE_ARRIVALS } from '../statements/foes';
+import { termsOf as conditionsOf } from '../statements/operands';
 
 /** Messages of the giver: the offer, and the answer to those who accept it. */
 const [OFFER, ACCEPTED] = [1000, 1002];
@@ -22,14 +24,16 @@ function paidInParts(quest: Quest): number {
   return parts.reduce((sum, { fields }) => sum + (quest.getItem(String(fields['item']))?.gold ?? 0), 0);
 }
 
-/** Gold that the offer promises, even if the giver is lying. */
-function promised(quest: Quest): number {
+/** Items and gold that the offer names. Some givers lie: no line of the script uses what they promise. */
+function namedInOffer(quest: Quest): readonly ItemResource[] {
   const offer = quest.getMessage(OFFER)?.flat() ?? [];
-  const sums = [...quest.resources.values()].flatMap((item) =>
-    item.kind === 'Item' && offer.some(({ text }) => text.includes(`${item.symbol}_`)) ? (item.gold ?? 0) : 0,
+  return [...quest.resources.values()].flatMap((item) =>
+    item.kind === 'Item' && offer.some(({ text }) => text.includes(`${item.symbol}_`)) ? item : [],
   );
-  return Math.max(0, ...sums);
 }
+
+const isUsed = (quest: Quest, { symbol }: ItemResource): boolean =>
+  [...quest.tasks.values()].some(({ actions }) => actions.some(({ fields }) => fields['item'] === symbol));
 
 function rewardOf(quest: Quest): string {
   const given = [...quest.tasks.values()].flatMap(({ actions }) =>
@@ -38,9 +42,11 @@ function rewardOf(quest: Quest): string {
     ),
   );
   const paid = given.length > 0 ? Math.max(...given.map((item) => item.gold ?? 0)) : paidInParts(quest);
-  const gold = paid || promised(quest);
+  const named = namedInOffer(quest);
+  const gold = paid || Math.max(0, ...named.map((item) => item.gold ?? 0));
   if (gold > 0) return t('quest.terms.gold', { n: gold });
-  return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
+  const isThing = given.length > 0 || named.some((item) => !isUsed(quest, item));
+  return t(isThing ? 'quest.terms.thing' : 'quest.terms.name');
 }
 
 /** People and places that the giver names. Others may never be needed. */
@@ -64,14 +70,34 @@ function placeOf(quest: Quest): string {
   return unnamed ? t('quest.terms.away', { days: Math.ceil(unnamed.daysAway) }) : t('quest.terms.here');
 }
 
-function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
-  // Some foes only lend a text their names.
-  const coming = namedIn(quest.tasks.values(), FOE_ARRIVALS, 'foe');
-  const foes = [...quest.resources.values()].flatMap((resource) =>
-    resource.kind === 'Foe' && resource.team === 0 && coming.has(resource.symbol)
-      ? [foeRow(resource.type).level]
-      : [],
+/** Foes whose death is a condition of the reward. */
+function victimsIn({ tasks }: Quest): ReadonlySet<unknown> {
+  const deeds = [...tasks.values()]
+    .filter(isRewarding)
+    .flatMap((reward) => [
+      reward,
+      ...conditionsOf(reward).flatMap(({ op, task }) => (op.endsWith('not') ? [] : (tasks.get(task) ?? []))),
+    ]);
+  return namedIn(deeds, ['KilledFoe'], 'foe');
+}
+
+/** Foes that the player has to fight. Some only lend a text their names, others are restrained and may live. */
+function opponentsIn(quest: Quest): readonly FoeResource[] {
+  const victims = victimsIn(quest);
+  const coming = new Set(
+    [...quest.tasks.values()].flatMap((task) => {
+      const restrained = namedIn([task], ['RestrainFoe'], 'foe');
+      const arrivals = [...namedIn([task], FOE_ARRIVALS, 'foe')];
+      return arrivals.filter((foe) => victims.has(foe) || !restrained.has(foe));
+    }),
   );
+  return [...quest.resources.values()].flatMap((foe) =>
+    foe.kind === 'Foe' && foe.team === 0 && coming.has(foe.symbol) ? foe : [],
+  );
+}
+
+function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
+  const foes = opponentsIn(quest).map(({ type }) => foeRow(type).level);
   if (foes.length === 0) {
     const isUnderground = sitesAhead(quest).some(({ siteType }) => siteType === 'Dungeon');
     return isUnderground ? 'fair' : 'safe';
@@ -81,9 +107,10 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
 
 /** The weakest metal that hurts all foes whom the player must fight. Empty if iron does. */
 function metalFor(quest: Quest): string {
-  const foes = [...quest.tasks.values()].flatMap(({ conditions }) =>
-    conditions.flatMap(({ fields }) => quest.getFoe(String(fields['foe'] ?? '')) ?? []),
+  const awaited = [...quest.tasks.values()].flatMap(({ conditions }) =>
+    conditions.map(({ fields }) => fields['foe']),
   );
+  const foes = opponentsIn(quest).filter(({ symbol }) => awaited.includes(symbol));
   const metals = foes.map(({ type }) => foeRow(type).material);
   return NEEDED_METALS.findLast((metal) => metals.includes(metal)) ?? '';
 }
