@@ -8,7 +8,7 @@ import { type HeightReader, wideHeight } from '../ground/heightSampler';
 import { RING_SIDE } from '../ground/heights';
 import { noiseAt } from '../ground/noise';
 import { isRockOrMountainLayout, wildernessLayout } from './catalogue';
-import { ceilingOf, isPressed, type RockEgg, reachOf, rockEgg } from './rocks';
+import { ceilingOf, isBoulder, isPressed, type RockEgg, reachOf, rockEgg } from './rocks';
 import type { WildSite } from './sites';
 
 /** The highest rock of a field rises at least to this fraction of its maximum height. */
@@ -279,7 +279,7 @@ export function besideBoulders(site: StandingSite | null): (x: number, z: number
   const { layoutName, position } = site;
   const boulders = wildernessLayout(layoutName)
     .objects.map(rockEgg)
-    .filter((egg): egg is RockEgg => egg !== null && !isPressed(layoutName, egg));
+    .filter((egg): egg is RockEgg => egg !== null && isBoulder(layoutName, egg));
   return (x, z) =>
     boulders.every((egg) => reachOf(egg, x - position[0] - egg.x, z - position[2] - egg.z) >= 1);
 }

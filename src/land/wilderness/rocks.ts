@@ -108,3 +108,11 @@ export function ceilingOf(layoutName: string): number {
 export function isPressed(layoutName: string, { wide, deep }: RockEgg): boolean {
   return ceilingOf(layoutName) > 0 && Math.min(wide, deep) * 2 > MAX_BOULDER_M;
 }
+
+/** Larger rocks than this, in metres, would bury the quays and the land around docks. */
+const MAX_MODEL_M = 60;
+
+/** Whether a rock is drawn as a model. */
+export function isBoulder(layoutName: string, egg: RockEgg): boolean {
+  return !isPressed(layoutName, egg) && Math.min(egg.wide, egg.deep) * 2 <= MAX_MODEL_M;
+}

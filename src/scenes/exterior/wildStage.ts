@@ -11,7 +11,7 @@ import { type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { wildernessLayout } from '../../land/wilderness/catalogue';
 import type { LayoutObject } from '../../land/wilderness/layout';
 import { groundIn, type StandingSite } from '../../land/wilderness/press';
-import { isPressed, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
+import { isBoulder, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
 import { WALKABLE } from '../../player/bodySizes';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
@@ -137,7 +137,7 @@ export class WildStage implements PositionHolder {
     return objects.filter((object, index) => {
       if (object.rotW === 0 && object.rotX === 0 && object.rotY === 0 && object.rotZ === 0) return false;
       const egg = eggs[index];
-      if (egg) return !isPressed(layoutName, egg) && this.#rests(egg, eggs);
+      if (egg) return isBoulder(layoutName, egg) && this.#rests(egg, eggs);
       // Removes duplicates.
       return objects.findIndex((other) => isSamePlace(other, object)) === index;
     });

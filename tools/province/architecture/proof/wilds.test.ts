@@ -48,6 +48,21 @@ it('the jetty of docks reaches from the quay to its end without a gap', () => {
   expect(gaps).toEqual([]);
 });
 
+it.each([
+  ['WOX_Poor_Docks_North_00', 0, 0],
+  ['WOX_Betony_Docks_North_00', -159.5, -14],
+])('no rock covers the quay of %s, or the land beside it', (layoutName, east, north) => {
+  const { solid } = standing(layoutName, (_x, z) => (z < north - 6 ? 3.7 : -6));
+  const heightAt = (x: number, z: number) => 200 - solid.raycast([x + east, 200, z + north], [0, -1, 0], 300);
+  expect(heightAt(70, -29)).toBeCloseTo(4, 0);
+  for (const [x, z] of [
+    [120, -25],
+    [-130, -20],
+    [-300, -250],
+  ] as const)
+    expect(heightAt(x, z)).toBe(-Infinity);
+});
+
 it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls of %s', (layoutName) => {
   const { solid } = standing(layoutName);
   expect(solid.raycast([-9, 0.1, 24.8], [1, 0, 0], 16)).toBeLessThan(16);
