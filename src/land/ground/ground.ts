@@ -22,7 +22,7 @@ import {
   type StandingSite,
   treadSite,
 } from '../wilderness/press';
-import type { WildSite } from '../wilderness/sites';
+import { besideRivers, type WildSite } from '../wilderness/sites';
 import { flattenLocationRect, type LocationRect } from './flatten';
 import { dredge, QUAY_METRES } from './harbour';
 import type { HeightReader } from './heightSampler';
@@ -131,15 +131,19 @@ const rocky = new Uint8Array(RING_SIDE * RING_SIDE);
 const surfacesOf = tileSurfaces();
 
 export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
-  const { px, py, climates, place, roads, wilds = [] } = request;
+  const { px, py, climates, place, roads } = request;
+  const waters = request.waters ? planWaters(request.waters, px, py) : [];
+  const isHere = (site: WildSite) => site.px === px && site.py === py;
+  const wilds = (request.wilds ?? []).map((site) =>
+    isHere(site) ? besideRivers(site, waters, roads) : site,
+  );
   naturalHeights(reader, px, py, ringed, roads ? exitsOf(roads) : []);
   seaBed.lower(ringed, px, py, request.seaDepth);
   raiseReef(ringed, px, py);
   pressRocks(ringed, rocky, reader, px, py, wilds);
-  const waters = request.waters ? planWaters(request.waters, px, py) : [];
   digBeds(ringed, RING_SIDE, waters);
   if (climates[4] === CLIMATE.Marsh && !place) waters.push(...layPools(ringed, RING_SIDE, px, py));
-  const site = wilds.find((wild) => wild.px === px && wild.py === py);
+  const site = wilds.find(isHere);
   const wild = site ? levelSite(ringed, site) : null;
   const placeLevel = place ? levelPlace(place) : null;
   const ways = roads ? planRoads(roads, place, px, py) : [];

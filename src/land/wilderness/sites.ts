@@ -8,7 +8,10 @@ import { baseElevation, SHORE_BYTE } from '../ground/elevation';
 import type { HeightSource } from '../ground/heightSource';
 import { hillyHeight } from '../ground/heights';
 import { hashPoint } from '../ground/noise';
+import type { Stroke } from '../roads/layRoads';
+import type { RoadMasks } from '../roads/roadMasks';
 import { isRockOrMountainLayout, WILDERNESS_LAYOUT_NAMES, wildernessLayout } from './catalogue';
+import { ceilingOf } from './rocks';
 
 export interface WildSite {
   readonly layoutName: string;
@@ -82,6 +85,39 @@ const FIELDS_BETWEEN = [
   { east: 0.27, north: 0.27, way: 1 },
   { east: 0.27, north: 0.73, way: 4 },
 ] as const;
+
+/** Metres between a site and a river: levelled ground would raise its bed. */
+const RIVERSIDE_M = 24;
+
+/** The corner of a layout whose middle is at a fraction of its map pixel. */
+function cornerAt({ layoutName }: Pick<WildSite, 'layoutName'>, east: number, north: number) {
+  const { width, height } = wildernessLayout(layoutName);
+  const metres = (share: number, tiles: number) =>
+    (Math.round(share * TILES_PER_PIXEL) - Math.floor(tiles / 2)) * TILE_METRES;
+  return { x: metres(east, width), z: metres(north, height) };
+}
+
+/** Moves a site away from the rivers of its map pixel, but not onto a road. Large rocks and docks stay. */
+export function besideRivers(site: WildSite, rivers: readonly Stroke[], roads: RoadMasks | null): WildSite {
+  const { layoutName } = site;
+  const ways = roads ? roads.roads | roads.paths : 0;
+  const { width, height } = wildernessLayout(layoutName);
+  const isCrossed = ({ x, z }: Pick<WildSite, 'x' | 'z'>) =>
+    rivers.some(({ points, radius }) => {
+      const room = radius * TILE_METRES + RIVERSIDE_M;
+      for (let at = 0; at < points.length; at += 2) {
+        const [east, north] = [points[at]! * TILE_METRES - x, points[at + 1]! * TILE_METRES - z];
+        const isInside = Math.min(east, north) > -room && east < width * TILE_METRES + room;
+        if (isInside && north < height * TILE_METRES + room) return true;
+      }
+      return false;
+    });
+  if (ceilingOf(layoutName) > 0 || layoutName.includes('_Docks_') || !isCrossed(site)) return site;
+  const free = FIELDS_BETWEEN.filter(({ way }) => !(ways & way))
+    .map(({ east, north }) => cornerAt(site, east, north))
+    .find((corner) => !isCrossed(corner));
+  return { ...site, ...free };
+}
 
 const named = (prefix: string) => WILDERNESS_LAYOUT_NAMES.filter((name) => name.startsWith(prefix));
 
@@ -234,11 +270,8 @@ export class WildSites {
         ? { east: 0.4 + 0.2 * dice, north: 0.4 + 0.2 * hashPoint(px, py, 704) }
         : fields[Math.floor(dice * fields.length)];
     if (!field) return null;
-    const { width, height } = wildernessLayout(layoutName);
-    const place = (share: number, tiles: number) =>
-      (Math.round(share * TILES_PER_PIXEL) - Math.floor(tiles / 2)) * TILE_METRES;
     if (!isRock && !this.#isDry(px, py, field)) return null;
-    return { layoutName, px, py, x: place(field.east, width), z: place(field.north, height) };
+    return { layoutName, px, py, ...cornerAt({ layoutName }, field.east, field.north) };
   }
 
   #isDry(

@@ -3,7 +3,7 @@ import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, tileIndex } from '../../core/groundGrid';
 import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
-import { buildGround } from '../ground/ground';
+import { buildGround, type GroundRequest } from '../ground/ground';
 import { RangedHeights } from '../ground/heightSource';
 import { SeaBed } from '../water/seaBed';
 import {
@@ -134,7 +134,13 @@ class Plain extends RangedHeights {
   }
 }
 const plain = new Plain();
-const groundWith = (px: number, py: number, wilds: readonly WildSite[], land: RangedHeights = plain) =>
+const groundWith = (
+  px: number,
+  py: number,
+  wilds: readonly WildSite[],
+  land: RangedHeights = plain,
+  more: Partial<GroundRequest> = {},
+) =>
   buildGround(land, new SeaBed(land), {
     px,
     py,
@@ -142,6 +148,7 @@ const groundWith = (px: number, py: number, wilds: readonly WildSite[], land: Ra
     place: null,
     roads: null,
     wilds,
+    ...more,
   });
 
 test('a mountain reaches over the map pixels around it, with equal heights at their edges', () => {
@@ -164,6 +171,18 @@ test('a camp is on level ground without trees', () => {
   for (let at = 0; at < plants.length; at += 7) {
     const among = [plants[at]!, plants[at + 2]!].every((metres) => metres > 384 && metres < 435);
     expect(among).toBe(false);
+  }
+});
+
+test('no camp interrupts a river', () => {
+  const site = { layoutName: 'WOX_BanditCamp_07', px: 40, py: 60, x: 88 * TILE_METRES, z: 60 * TILE_METRES };
+  const [north, south] = [8, 128];
+  const waters = { rivers: north | south, streams: 0 };
+  const { tiles, wild } = groundWith(40, 60, [site], plain, { waters });
+  expect(wild).not.toBeNull();
+  for (let row = 0; row < 128; row++) {
+    const columns = Array.from({ length: 128 }, (_, column) => tiles[tileIndex(column, row)]);
+    expect(columns, `row ${row}`).toContain(GROUND.Water);
   }
 });
 
