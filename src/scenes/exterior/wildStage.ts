@@ -44,6 +44,8 @@ const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
 const SMALL_OBJECT_M = 1.7;
 /** An object's position can be this many metres below the surface that it belongs on. */
 const MAX_SUNKEN_M = 0.9;
+/** A search goes on this many metres behind a surface. */
+const SKIN_M = 0.01;
 /**
  * Spots that are tried for a foe, the farthest of them 3 metres away, and how far below the first one they can be, so
  * that guards stay on their towers.
@@ -263,9 +265,15 @@ export class WildStage implements PositionHolder {
   /** Height of the surface below a position. The layouts give an object's centre, which is not exact. */
   #surfaceUnder(x: number, y: number, z: number): number {
     const ground = this.groundAt(x, z);
-    const from = Math.max(y, ground) + MAX_SUNKEN_M;
-    const below = this.stage.collider.raycast(this.toScene([x, from, z]), [0, -1, 0], from - ground);
-    return Number.isFinite(below) ? Math.max(ground, from - below) : ground;
+    let from = Math.max(y, ground) + MAX_SUNKEN_M;
+    while (from > ground) {
+      const hit = this.stage.collider.raycastHit(this.toScene([x, from, z]), [0, -1, 0], from - ground);
+      from -= hit.dist;
+      if (!hit.back) break;
+      // The search has begun inside a shelf, and reached its underside.
+      from -= SKIN_M;
+    }
+    return Math.max(ground, from);
   }
 
   /** Moves what the player could not reach to the ground below. */

@@ -3,6 +3,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { WILDERNESS_LAYOUT_NAMES } from '../../../../src/land/wilderness/catalogue';
 import { HeightField } from '../../../../src/physics/heightField';
 import { SolidWorld } from '../../../../src/physics/solidWorld';
+import type { FlatPlacement } from '../../../../src/render/types';
 import { WildStage } from '../../../../src/scenes/exterior/wildStage';
 import type { Stage } from '../../../../src/scenes/stage';
 import { Things } from '../../../../src/scenes/things';
@@ -17,7 +18,12 @@ addWildModels(store);
 function standing(layoutName: string, groundAt = (_x: number, _z: number) => 0) {
   const solid = new SolidWorld();
   const shown = () => [].values();
-  const renderer = { createStatics: shown, createFlats: shown, createLight: shown };
+  const flats: FlatPlacement[] = [];
+  const createFlats = (placed: readonly FlatPlacement[]) => {
+    flats.push(...placed);
+    return shown();
+  };
+  const renderer = { createStatics: shown, createFlats, createLight: shown };
   const climbedTo: Vec3[] = [];
   const stage = {
     collider: solid,
@@ -36,8 +42,17 @@ function standing(layoutName: string, groundAt = (_x: number, _z: number) => 0) 
   );
   for (const _ of site.putUp());
   for (const { use } of stage.things) use();
-  return { site, solid, climbedTo };
+  return { site, solid, climbedTo, flats };
 }
+
+it('the candles, fires and chests of a shrine stand on its bowls, not inside or beside them', () => {
+  const { solid, flats } = standing('WOX_Shrine_Dibella_01');
+  const wrong = flats.filter(({ position: [x, y, z] }) => {
+    const isInside = solid.raycastHit([x, y + 0.02, z], [0, 1, 0], 1).back;
+    return isInside || solid.raycastHit([x, y + 0.02, z], [0, -1, 0], 0.1).normal[1] < 0.99;
+  });
+  expect([flats.length, wrong]).toEqual([29, []]);
+});
 
 it('the jetty of docks reaches from the quay to its end without a gap', () => {
   const { solid } = standing('WOX_Poor_Docks_North_00', (_x, z) => (z < -6 ? 3.7 : -6));

@@ -3,7 +3,7 @@
 import type { Surface } from '../../catalogue';
 import { FURNITURE } from '../interiors/furniture';
 import type { MeshBuilder } from '../kit/mesh';
-import { drawMound, rough } from '../kit/rock';
+import { rough } from '../kit/rock';
 import { drawBox, drawColumn } from '../kit/shapes';
 import { SCENERY } from '../town/scenery';
 import { block, type Draw, sunk } from './camps';
@@ -51,6 +51,17 @@ function column(height: number, surface: Surface, below = 0): Draw {
 function drum(length: number): Draw {
   return (b) =>
     drawColumn(b, 'marble', [0, 0], -length / 2, length / 2, 0.42, { sides: 10, capped: true, footed: true });
+}
+
+/** A stone bowl on a foot. Shrines have two, one above the other, with candles and gifts between them. */
+function shrineBowl(b: MeshBuilder): void {
+  const part = (bottom: number, top: number, radius: number, topRadius = radius, capped = false) =>
+    drawColumn(b, STONE, [0, 0], bottom, top, radius, { topRadius, sides: 16, capped });
+  part(-0.5, -0.06, 0.72);
+  part(-0.06, 0.05, 0.72, 1.68);
+  part(0.05, 0.13, 1.68, 1.68, true);
+  // The statue's base
+  part(0.13, 0.5, 0.55, 0.55, true);
 }
 
 function slab(width: number, height: number, depth: number): Draw {
@@ -104,8 +115,7 @@ export const RUINS: readonly (readonly [id: number, draw: Draw])[] = [
   [744, sunk(0.52, SCENERY.well)],
   [74082, (b) => drawBox(b, 'marble', [-0.9, -0.36, -0.45], [0.9, 0.68, 0.45])],
   [74088, (b) => drawColumn(b, 'gold', [0, 0], -0.1, 0.5, 0.16, { topRadius: 0.26, capped: true })],
-  // A mound of stones under flowers and gifts
-  [74091, (b) => drawMound(b, { radius: 1.7, height: 0.5, surface: STONE, seed: 5, sides: 12 })],
+  [74091, shrineBowl],
   [74219, slab(3, 5, 3)],
   [73016, (b) => drawColumn(b, 'darkness', [0, 0], 0.28, 0.3, 1.1, { sides: 10, capped: true })],
   [74204, FURNITURE.tableLong],
