@@ -10,6 +10,8 @@ import { type Thing, USE_REACH } from './things';
 
 /** Metres within which a person makes a seat taken. */
 const TAKEN_WITHIN_M = 0.45;
+/** Metres above or below a seat from which a person is on another floor. */
+const FLOOR_HEIGHT_M = 2;
 
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
   return [...markers].flatMap(({ what, position, yaw }) => {
@@ -42,8 +44,13 @@ export function seat(stage: Stage, position: Vec3, yaw: number, top: number): Th
   return thing;
 }
 
-const isTaken = ({ creatures }: Stage, [x, , z]: Vec3): boolean =>
-  creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN_WITHIN_M);
+const isTaken = ({ creatures }: Stage, [x, y, z]: Vec3): boolean =>
+  creatures.all.some(
+    ({ feet, dead }) =>
+      !dead &&
+      Math.hypot(feet[0] - x, feet[2] - z) < TAKEN_WITHIN_M &&
+      Math.abs(feet[1] - y) < FLOOR_HEIGHT_M,
+  );
 
 /** Only the table top, because there are seats below it. */
 function cardTable(stage: Stage, [x, y, z]: Vec3): Thing {

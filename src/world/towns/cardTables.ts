@@ -18,8 +18,8 @@ import type { WorldRuntime } from '../worldRuntime';
 import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
-/** Metres within which people join a game, and the most who do. */
-const JOIN_DISTANCE = 4.5;
+/** Metres within which people join a game, on the same floor, and the most who do. */
+const [JOIN_DISTANCE, FLOOR_HEIGHT] = [4.5, 2];
 const MAX_OTHERS = 4;
 /** Metres from the middle of a table to its chairs. */
 const CHAIR_DISTANCE = 1.4;
@@ -50,12 +50,14 @@ export class CardTables {
     });
   }
 
-  #companyAt([x, , z]: Vec3): StandingPerson[] {
+  #companyAt([x, y, z]: Vec3): StandingPerson[] {
     const away = ({ position }: StandingPerson) => Math.hypot(position[0] - x, position[2] - z);
     return [...(this.world.controller.inner?.people ?? [])]
       .filter(
         (person) =>
           person.factionId === 0 &&
+          !person.wake &&
+          Math.abs(person.position[1] - y) < FLOOR_HEIGHT &&
           PLAYS.includes(person.who?.job ?? 'guest') &&
           away(person) < JOIN_DISTANCE,
       )
