@@ -142,10 +142,11 @@ export class Resting {
     return this.world.controller.mode === 'exterior' && !this.#inSettlement;
   }
 
-  /** A rented room, the player's own house, or a guild that lets its members sleep there. */
+  /** A rented room, the house of the player or their family, or a guild that lets its members sleep there. */
   #hasBedIn(site: BuildingSite): boolean {
-    const { player, clock } = this.world;
-    if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.homes.owns(site)) return true;
+    const { player, clock, homes } = this.world;
+    if (this.ledger.rentedUntil(site) > clock.ownMinutes || homes.owns(site)) return true;
+    if (homes.isOfFamily.first(site)) return true;
     const guild = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
     return guild !== undefined && mayUse(player, guild, 'Rooms');
   }

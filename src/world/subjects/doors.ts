@@ -11,6 +11,7 @@ export class Doors {
   /** Whether the player may enter. Open if no feature answers. */
   readonly admits = query<[site: BuildingSite], 'open' | Refusal>()(
     'owner',
+    'household',
     'quest',
     'giant',
     'openingHours',

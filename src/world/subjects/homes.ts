@@ -1,10 +1,12 @@
 /** The player's houses and their furniture. */
 
-import { answeredBy } from '../../core/query';
+import { answeredBy, query } from '../../core/query';
 import type { BuildingSite, HouseLook } from '../../scenes/scene';
 
 export class Homes {
   readonly owns = answeredBy<[site: BuildingSite], boolean>()('holdings');
+  /** Whether the player's family lives there. The player may enter at night, and sleep there. */
+  readonly isOfFamily = query<[site: BuildingSite], true>()('household');
   /** Whether piles in a scene are never cleared. */
   readonly keepsScene = answeredBy<[sceneKey: string], boolean>()('holdings');
   /** The player's changes to a house. Null for houses of others. */

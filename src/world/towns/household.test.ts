@@ -6,6 +6,7 @@ import type { Json } from '../../core/saveSection';
 import type { FamilyMember } from '../../life/family/family';
 import { LivingTown } from '../../life/towns/livingTown';
 import { testCharacter } from '../../rules/testCharacter';
+import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { onHudText } from '../../ui/notify';
 import { testWorld } from '../testWorld';
@@ -65,4 +66,25 @@ test.each([
   const at = (hour: number) => living.buildingOf(keeper!, hour * 60, false);
   expect([at(12), at(until - 1), at(until), at(3)]).toEqual([shop, shop, home, home]);
   expect(keeper!.place).toEqual({ building: shop, flat: 1 });
+});
+
+test('the player may enter the home of their spouse at night and sleep there, but not the lodging of a child', () => {
+  const living = { emigrants: [], isDead: (_: number, id: string) => id === '5.a' };
+  const played = new Emitter<[seconds: number]>();
+  const world = testWorld({ clock: { ownMinutes: 0 }, living, played, player: testCharacter() });
+  const household = new Household(world);
+  onTestFinished(() => household.end());
+  const at = (door: number) => ({ town: 7, door });
+  const members = [
+    { id: '7/3.a', kind: 'resident', given: 'Ada', look: 'northWomanA', partner: 'player', home: at(3) },
+    { id: 'child2', kind: 'child', given: 'Tom', look: 'northManA', home: at(4), visits: at(3) },
+    { id: '7/5.a', kind: 'resident', given: 'Eve', look: 'northWomanA', partner: 'player', home: at(5) },
+  ];
+  household.section.load({ members, bond: null, others: [] } as unknown as Json, []);
+  world.doors.admits.answer('openingHours', () => ({ why: 'locked' }));
+  const site = (key: number, mapId = 7) =>
+    ({ key, location: { mapTableData: { mapId } } }) as unknown as BuildingSite;
+  const isOpen = (house: BuildingSite) =>
+    world.doors.refusal(house) === null && world.homes.isOfFamily.first(house) === true;
+  expect([site(3), site(4), site(5), site(3, 8)].map(isOpen)).toEqual([true, false, false, false]);
 });

@@ -34,7 +34,7 @@ import { personCardText } from '../../life/towns/personCard';
 import { portraitOf } from '../../life/towns/resident';
 import { personKey, type Resident } from '../../life/towns/residents';
 import { TONES } from '../../rules/talk/tones';
-import type { StandingPerson } from '../../scenes/scene';
+import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import type { WorldData } from '../../scenes/worldData';
 import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
@@ -62,9 +62,15 @@ export class Household {
   #day = 0;
   readonly #unsubscribe: () => void;
 
-  constructor(private readonly world: Uses<'clock' | 'data' | 'living' | 'played' | 'player' | 'talk'>) {
+  constructor(
+    private readonly world: Uses<
+      'clock' | 'data' | 'doors' | 'homes' | 'living' | 'played' | 'player' | 'talk'
+    >,
+  ) {
     this.#family = { members: [this.#player()], bond: null, others: [] };
-    const { talk, living } = world;
+    const { doors, homes, talk, living } = world;
+    homes.isOfFamily.answer('household', (site) => this.#livesIn(site) || null);
+    doors.admits.answer('household', (site) => (this.#livesIn(site) ? 'open' : null));
     talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
     talk.relation.answer('household', (person) => this.#talk(person)?.is ?? null);
     talk.isCourted.answer('household', (person) => this.#fondWord(person) !== null || null);
@@ -124,6 +130,15 @@ export class Household {
     const home = member?.home?.town;
     const [name = id, town = home] = id.split('/').reverse();
     return living.isDead(Number(town), name) || (home !== undefined && living.isDead(home, kinId(id)));
+  }
+
+  /** Not for children who lodge somewhere: they have one bed. */
+  #livesIn({ location, key }: BuildingSite): boolean {
+    const { mapId } = location.mapTableData;
+    return this.#family.members.some(
+      ({ id, home, visits }) =>
+        home?.town === mapId && home.door === key && visits === undefined && !this.isDead(id),
+    );
   }
 
   /** The family without the dead. */
