@@ -35,6 +35,14 @@ test("an heir starts as a new character with the parent's belongings", () => {
   expect(heir.forge).toEqual({ essence: 12, patterns: ['owl'] });
 });
 
+test('an heir has the attributes of their people, as every new character', () => {
+  const parent = { ...testCharacter('Thief'), race: 'giant' };
+  const { strength, agility } = heirOf(parent, member('child2')).attributes;
+  const plain = parent.career.attributes;
+  expect(strength).toBeGreaterThanOrEqual(plain.strength + 20);
+  expect(agility).toBeLessThanOrEqual(plain.agility);
+});
+
 const member = (id: string, more: Partial<FamilyMember> = {}): FamilyMember => ({
   id,
   kind: 'child',

@@ -2,7 +2,7 @@
 
 import { seededRandom } from '../../core/random';
 import { CLASSES } from '../../rules/character/classes';
-import { createCharacter } from '../../rules/character/createCharacter';
+import { createCharacter, rollAttributes } from '../../rules/character/createCharacter';
 import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import { type ItemGroup, mayPartWith } from '../../rules/items/item';
@@ -56,17 +56,19 @@ const CLOTHES: readonly ItemGroup[] = ['MensClothing', 'WomensClothing'];
 export function heirOf(parent: Entity, heir: FamilyMember): Entity {
   // Custom classes are inherited, too.
   const career = CLASSES.find(({ name }) => name === parent.career.name) ?? parent.career;
+  const race = RACES.find(({ key }) => key === parent.race) ?? RACES[0]!;
+  const random = seededRandom(heir.born + 1);
   const character = createCharacter(
     {
       name: memberName(heir),
       gender: heir.gender,
-      race: RACES.find(({ key }) => key === parent.race) ?? RACES[0]!,
+      race,
       career,
       face: traitOf(heir, 10),
-      attributes: career.attributes,
+      attributes: rollAttributes(career, race, random),
       levelingSystem: parent.levelingSystem ?? 'classic',
     },
-    seededRandom(heir.born + 1),
+    random,
   );
   // Who inherits needs no second kit, only the clothes they wear.
   character.items = character.items.filter(

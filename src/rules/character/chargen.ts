@@ -1,15 +1,7 @@
 /** State of character creation. Screens show it and send choices to `applyHit`. */
 
-import type { RandomSource } from '../../core/random';
-import {
-  ATTRIBUTES,
-  type Attribute,
-  type Attributes,
-  type Career,
-  type Entity,
-  type LevelingSystem,
-  type Skill,
-} from '../entity';
+import { type RandomSource, rollBetween } from '../../core/random';
+import type { Attribute, Attributes, Career, Entity, LevelingSystem, Skill } from '../entity';
 import { attributeCeiling } from './attributes';
 import {
   type BiographyQuestion,
@@ -23,7 +15,7 @@ import {
   sumReputation,
 } from './biography';
 import { CLASSES } from './classes';
-import { createCharacter } from './createCharacter';
+import { createCharacter, rollAttributes } from './createCharacter';
 import { type ClassPlan, careerOf, planFault } from './customClass';
 import { type DerivedValues, derivedValues } from './derivedValues';
 import { drawName } from './names';
@@ -79,10 +71,8 @@ export type RepRow = string | { readonly text: string };
 
 export const FACES = 10;
 const MAX_NAME_LENGTH = 31;
-/** Dice for each attribute, and for the points that the player distributes. */
-const ATTRIBUTE_DICE = 10;
-const MIN_POOL = 6;
-const POOL_DICE = 8;
+/** Attribute points that the player distributes. */
+const [MIN_POOL, MAX_POOL] = [6, 14];
 export const SKILL_POINTS: Readonly<Record<Exclude<SkillTier, 'misc'>, number>> = {
   primary: 6,
   major: 6,
@@ -213,16 +203,9 @@ export class CharacterCreation {
   private rollStats(): void {
     const { career, race } = this;
     if (!career || !race) return;
-    const roll = (sides: number) => Math.floor(this.hooks.rolls() * (sides + 1));
-    const ceiling = (attribute: Attribute) => attributeCeiling({ race: race.key }, attribute);
-    this.stats = Object.fromEntries(
-      ATTRIBUTES.map((attribute) => {
-        const sum = career.attributes[attribute] + race[attribute] + roll(ATTRIBUTE_DICE);
-        return [attribute, Math.max(10, Math.min(ceiling(attribute), sum))];
-      }),
-    ) as Attributes;
+    this.stats = rollAttributes(career, race, this.hooks.rolls);
     this.rolled = { ...this.stats };
-    this.pool = MIN_POOL + roll(POOL_DICE);
+    this.pool = rollBetween(this.hooks.rolls, MIN_POOL, MAX_POOL);
   }
 
   private moveAttribute(attribute: Attribute, by: 1 | -1): boolean {

@@ -1,7 +1,15 @@
 /** Makes a character from the player's choices: skills, health, clothes, a weapon. */
 
 import { type RandomSource, rollBetween } from '../../core/random';
-import type { Attributes, Career, Entity, LevelingSystem, Skill } from '../entity';
+import {
+  ATTRIBUTES,
+  type Attribute,
+  type Attributes,
+  type Career,
+  type Entity,
+  type LevelingSystem,
+  type Skill,
+} from '../entity';
 import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT_COUNT } from '../items/equipSlots';
 import type { ItemRecord } from '../items/item';
@@ -11,6 +19,7 @@ import { templateNamed, templatesOf } from '../items/templates';
 import { isBow } from '../items/weapons';
 import { copySpell, spellOf } from '../magic/spells';
 import { switches } from '../switches';
+import { attributeCeiling } from './attributes';
 import { applyBiography, type GatheredEffect } from './biography';
 import { CLASSES, type PlayerClass } from './classes';
 import { levellingFigure, levelUpSkillSum, rollLevelHealth } from './levelling';
@@ -25,6 +34,21 @@ const START_GOLD = 100;
 const START_ARROWS = 40;
 const MEDICAL_SUPPLIES = 3;
 const START_TORCHES = 4;
+
+/** Dice for each attribute. */
+const ATTRIBUTE_DICE = 10;
+
+/** A new character's attributes, before the player assigns points. */
+export function rollAttributes(career: Career, race: Race, random: RandomSource): Attributes {
+  const roll = (attribute: Attribute) =>
+    career.attributes[attribute] + race[attribute] + rollBetween(random, 0, ATTRIBUTE_DICE);
+  return Object.fromEntries(
+    ATTRIBUTES.map((attribute) => [
+      attribute,
+      Math.max(10, Math.min(attributeCeiling({ race: race.key }, attribute), roll(attribute))),
+    ]),
+  ) as Attributes;
+}
 
 export interface CharacterChoices {
   readonly name: string;
