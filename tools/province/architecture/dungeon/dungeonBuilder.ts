@@ -41,9 +41,10 @@ const MIN_PASSAGE_LENGTH_M = 6.5;
 const FIXTURE_WIDTH_M = 0.9;
 
 /** Decorations that hang on the wall instead of standing on the floor. */
-const HANGING: readonly Decor[] = ['hangingHerbs', 'hangingMeat', 'chainsHanging'];
+const HANGING = ['hangingHerbs', 'hangingMeat', 'chainsHanging'] as const;
 /** Decorations that would float in the middle of a room. */
-const ON_WALLS: readonly Decor[] = [...HANGING, 'skeletonChained', 'cobweb'];
+const ON_WALLS = [...HANGING, 'skeletonChained', 'cobweb'] as const;
+export type StandingDecor = Exclude<Decor, (typeof ON_WALLS)[number]>;
 /** Largest distance between them and the wall. */
 const NEAR_WALL_M = 1;
 
@@ -255,9 +256,11 @@ export class DungeonBuilder extends InteriorBuilder {
   scatter(ground: Ground, places: readonly Spot[], same?: Decor): void {
     for (const [x, z] of places) {
       const isAtWall = this.#isAtWall(ground, x, z);
-      const clutter = this.theme.clutter.filter((thing) => isAtWall || !ON_WALLS.includes(thing));
+      const clutter = this.theme.clutter.filter(
+        (thing) => isAtWall || !ON_WALLS.some((other) => other === thing),
+      );
       const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
-      const height = HANGING.includes(thing) ? 1.5 : 0;
+      const height = HANGING.some((other) => other === thing) ? 1.5 : 0;
       this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + height, z]);
     }
   }

@@ -4,10 +4,10 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
+import type { StandingDecor } from '../dungeon/dungeonBuilder';
 import { standOutside } from '../dungeon/rooms/landmarks';
 import { THEMES } from '../dungeon/themes';
 import type { Land } from '../houses/designs';
-import type { Decor } from '../stage';
 import { BlockBuilder } from './blockBuilder';
 import { graves } from './districts';
 import type { EntranceName } from './entrances';
@@ -239,7 +239,7 @@ interface Outside {
   readonly base: (land: Land, name: string) => BlockBuilder;
   /** Where the landmark of the dungeon's first hall stands; null for none. */
   readonly landmark: readonly [x: number, z: number] | null;
-  readonly around?: readonly Decor[];
+  readonly around?: readonly StandingDecor[];
 }
 
 const BY_THE_WAY = [43.5, 37] as const;
@@ -247,23 +247,23 @@ const BY_THE_WAY = [43.5, 37] as const;
 /** What stands above each kind of dungeon. */
 const OUTSIDES: Readonly<Record<DungeonType, Outside>> = {
   [DUNGEON.Crypt]: { base: graveyard, landmark: [46.4, 46], around: ['urn', 'altarCandles'] },
-  [DUNGEON.OrcStronghold]: { base: palisade, landmark: [41, 50], around: ['hangingMeat', 'skull'] },
+  [DUNGEON.OrcStronghold]: { base: palisade, landmark: [41, 50], around: ['bonesHeap', 'skull'] },
   [DUNGEON.HumanStronghold]: { base: keep, landmark: [44.2, 43], around: ['weaponRack', 'armourStand'] },
-  [DUNGEON.Prison]: { base: keep, landmark: [44.2, 43], around: ['cage', 'chainsHanging', 'cage'] },
+  [DUNGEON.Prison]: { base: keep, landmark: [44.2, 43], around: ['cage', 'bucket', 'cage'] },
   [DUNGEON.DesecratedTemple]: { base: ruins, landmark: [61, 46], around: ['altarCandles', 'statueGoddess'] },
   [DUNGEON.Mine]: { base: mine, landmark: null },
   [DUNGEON.NaturalCave]: { base: cave, landmark: null, around: ['mushroomsCave', 'mushroomsCave'] },
   [DUNGEON.Coven]: { base: coven, landmark: null },
-  [DUNGEON.VampireHaunt]: { base: ruins, landmark: [61, 46], around: ['skeletonChained', 'cobweb', 'urn'] },
+  [DUNGEON.VampireHaunt]: { base: ruins, landmark: [61, 46], around: ['bonesHeap', 'skull', 'urn'] },
   [DUNGEON.Laboratory]: { base: laboratory, landmark: BY_THE_WAY, around: ['bottles', 'cage', 'telescope'] },
   [DUNGEON.HarpyNest]: { base: nest, landmark: BY_THE_WAY, around: ['hayBale', 'bonesHeap'] },
   [DUNGEON.RuinedCastle]: { base: ruins, landmark: [61, 46], around: ['statueKnight', 'banner'] },
   [DUNGEON.SpiderNest]: {
     base: cave,
     landmark: null,
-    around: ['cobweb', 'skeletonChained', 'cobweb', 'cobweb'],
+    around: ['skull', 'bonesHeap', 'skull', 'bonesHeap'],
   },
-  [DUNGEON.GiantStronghold]: { base: palisade, landmark: [41, 50], around: ['bonesHeap', 'hangingMeat'] },
+  [DUNGEON.GiantStronghold]: { base: palisade, landmark: [41, 50], around: ['bonesHeap', 'barrel'] },
   [DUNGEON.DragonsDen]: {
     base: cave,
     landmark: null,

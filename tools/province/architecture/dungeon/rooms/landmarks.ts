@@ -4,14 +4,14 @@
 
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
-import type { Decor, Lamp, Stage } from '../../stage';
-import type { DungeonBuilder, Ground, Spot } from '../dungeonBuilder';
+import type { Lamp, Stage } from '../../stage';
+import type { DungeonBuilder, Ground, Spot, StandingDecor } from '../dungeonBuilder';
 import type { Theme } from '../themes';
 
 interface Landmark {
   readonly draw: (b: MeshBuilder) => void;
   readonly lamp?: readonly [name: Lamp, x: number, y: number, z: number];
-  readonly around?: readonly Decor[];
+  readonly around?: readonly StandingDecor[];
 }
 
 const TURN = Math.PI * 2;
@@ -78,7 +78,7 @@ const gibbet: Landmark = {
       drawColumn(b, 'rustyIron', [0, 0], y, y + 0.1, 0.42, { capped: true, footed: true });
     inRing(b, 8, 0.38, () => drawBox(b, 'rustyIron', [-0.02, 1.2, -0.02], [0.02, 2.75, 0.02]));
   },
-  around: ['skeletonChained', 'bucket'],
+  around: ['skull', 'bucket'],
 };
 
 /** The feet of a destroyed statue. */
@@ -97,7 +97,7 @@ const fallenGod: Landmark = {
       drawBox(b, 'gold', [-0.48, 0.6, -0.53], [0.48, 0.74, 0.53]);
     });
   },
-  around: ['altarCandles', 'cobweb'],
+  around: ['altarCandles', 'urn'],
 };
 
 const stoneRing: Landmark = {
@@ -156,7 +156,7 @@ const deadTree: Landmark = {
       drawBox(b, 'woodBark', [-0.05, y, 1.1 - index * 0.12], [0.05, y + 0.7, 1.22 - index * 0.12]);
     });
   },
-  around: ['statueKnight', 'cobweb'],
+  around: ['statueKnight', 'urn'],
 };
 
 const hearth: Landmark = {
@@ -234,11 +234,14 @@ const cocoons: Landmark = {
       [-0.4, -1, 1.7, 0.3],
     ] as const) {
       drawColumn(b, 'clothWhite', [x, z], low, low + size, size * 0.3, { topRadius: size, footed: true });
-      drawColumn(b, 'clothWhite', [x, z], low + size, low + size * 3.4, size, { topRadius: size * 0.2 });
+      drawColumn(b, 'clothWhite', [x, z], low + size, low + size * 3.4, size, {
+        topRadius: size * 0.2,
+        capped: true,
+      });
       drawColumn(b, 'clothWhite', [x, z], low + size * 3.4, 5.2, 0.03, { sides: 4 });
     }
   },
-  around: ['cobweb', 'bonesHeap', 'cobweb'],
+  around: ['skull', 'bonesHeap', 'skull'],
 };
 
 const giantsTable: Landmark = {
