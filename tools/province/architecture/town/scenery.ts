@@ -135,7 +135,7 @@ function well(b: MeshBuilder): void {
   drawColumn(b, 'fieldstone', [0, 0], -0.2, 0.85, 0.95, { sides: 10 });
   drawColumn(b, 'ashlar', [0, 0], 0.85, 0.97, 1.03, { sides: 10, capped: true });
   drawColumn(b, 'water', [0, 0], 0.97, 0.98, 0.7, { sides: 10, capped: true });
-  for (const x of [-0.9, 0.9]) post(b, 'woodDark', x, 0, 2.3, 0.07);
+  for (const x of [-0.9, 0.9]) post(b, 'woodDark', x, 0, 2.75, 0.07);
   drawBox(b, 'woodDark', [-0.95, 1.9, -0.06], [0.95, 2.02, 0.06]);
   for (const yaw of [0, Math.PI]) {
     b.within([0, 0, 0], yaw, () => {
@@ -232,6 +232,7 @@ function cart(b: MeshBuilder): void {
     drawBox(b, 'woodLight', [x, 0.72, -1.2], [x + 0.06, 1.12, 1.2], { hidden: ['bottom'] });
   drawBox(b, 'woodLight', [-0.66, 0.72, -1.2], [0.66, 1.12, -1.14], { hidden: ['bottom'] });
   for (const x of [-0.45, 0.45]) drawBox(b, 'woodDark', [x - 0.04, 0.5, 1.2], [x + 0.04, 0.6, 2.9]);
+  drawBox(b, 'woodDark', [-0.82, 0.5, -0.05], [0.82, 0.62, 0.05], { hidden: ['east', 'west'] });
   for (const side of [-1, 1]) {
     b.within([side * 0.82, 0.55, 0], side > 0 ? Math.PI / 2 : -Math.PI / 2, () => {
       const rim = Array.from({ length: 10 }, (_, i): [number, number, number] => {
