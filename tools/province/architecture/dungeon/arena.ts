@@ -82,8 +82,8 @@ export function buildArena(store: ModelStore): DungeonBlock {
     drawBox(b, 'clothRed', [-0.7, 0, -0.02], [0.7, 2.5, 0.02], { hidden: ['top'] });
   });
   for (const x of [19, 33]) {
-    d.stage.model(banner, [x, 0.5, 37.8]);
-    d.stage.model(banner, [x, 0.5, 18.2]);
+    d.stage.model(banner, [x, 0.5, 37.95]);
+    d.stage.model(banner, [x, 0.5, 18.05]);
   }
   for (const at of [21, 35]) for (const side of ['east', 'west'] as const) d.torch(sand, side, at);
   for (const at of [18, 34]) d.torch(sand, 'north', at);

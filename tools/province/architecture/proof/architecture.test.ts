@@ -25,13 +25,17 @@ import { roomsOf } from '../../../../src/rules/property/homes';
 import { DECOR, LIGHTS } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
 import { DungeonBuilder } from '../dungeon/dungeonBuilder';
+import { DEN_PIECES } from '../dungeon/rooms/dens';
 import { THEMES } from '../dungeon/themes';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
+import { FURNITURE } from '../interiors/furniture';
 import { TRADES } from '../interiors/shop';
-import { placed } from '../kit/mesh';
+import { MeshBuilder, placed } from '../kit/mesh';
 import { ModelStore } from '../stage';
+import { SCENERY } from '../town/scenery';
 import { findFlicker } from './flicker';
+import { findFloating, type PlacedModel } from './support';
 import { findGaps, type PlacedPart, solidsOf, Walk } from './walk';
 
 const models = buildModels();
@@ -176,6 +180,36 @@ test('lamps in dungeons stand on something', () => {
       .map(({ position }) => `${name} at ${position.map((v) => v.toFixed(1))}`);
   });
   expect(floating).toEqual([]);
+});
+
+const built = (name: string, draw: (b: MeshBuilder) => void): PlacedModel => {
+  const b = new MeshBuilder();
+  draw(b);
+  return { name, mesh: b.build(), matrix: IDENTITY };
+};
+
+test('no part of a piece of furniture or scenery floats beside the rest', () => {
+  const dens = Object.entries(DEN_PIECES).map(([name, draw]) => built(name, (b) => draw(b, 'caveRock')));
+  const others = Object.entries({ ...FURNITURE, ...SCENERY }).map(([name, draw]) => built(name, draw));
+  // Furniture may also hang on the wall behind it.
+  const floating = [...dens, ...others].flatMap((model) =>
+    findFloating([model], ({ low }) => low[1] < 0.08 || (model.name in FURNITURE && low[2] < 0.05)),
+  );
+  expect(floating.map(({ name, low }) => [name, ...low])).toEqual([]);
+});
+
+test('nothing in the great rooms of dungeons floats', () => {
+  const rooms = [...dungeonBlocks].filter(([name]) => /GREAT0|START|ARENA/.test(name));
+  const floating = rooms.flatMap(([block, part]) => {
+    const placedModels = part.models.map(({ modelId, position, yaw }): PlacedModel => {
+      const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
+      const matrix = [cos, 0, -sin, 0, 0, 1, 0, 0, sin, 0, cos, 0, ...position, 1];
+      return { name: block, mesh: models.get(modelId)!, matrix };
+    });
+    return findFloating(placedModels, ({ low, high }) => high[0] - low[0] > 7 || high[2] - low[2] > 7);
+  });
+  expect(rooms.length).toBeGreaterThan(0);
+  expect(floating.map(({ name, low }) => [name, ...low])).toEqual([]);
 });
 
 test('chains and skeletons that hang on walls do not float in the middle of a prison', () => {

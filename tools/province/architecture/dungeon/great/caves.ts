@@ -12,16 +12,17 @@ const windingShaft: GreatRoom = {
     for (const x of [-2, 1.7])
       for (const z of [-2, 1.7]) drawBox(b, 'beam', [x, 0.4, z], [x + 0.3, 4.6, z + 0.3]);
     for (const z of [-2, 1.7]) drawBox(b, 'beam', [-2.2, 4.6, z], [2.2, 4.9, z + 0.3]);
-    // The wheel over the shaft.
-    ring(b, 1, 0, () => {
-      for (let spoke = 0; spoke < 12; spoke++) {
-        const angle = (spoke / 12) * 2 * Math.PI;
-        const [y, z] = [4 + Math.sin(angle) * 1.2, Math.cos(angle) * 1.2];
-        drawBox(b, 'woodDark', [-0.1, y - 0.3, z - 0.3], [0.1, y + 0.3, z + 0.3]);
-      }
-      drawBox(b, 'iron', [-2, 3.94, -0.06], [2, 4.06, 0.06]);
-      drawBox(b, 'rope', [-0.04, 0.4, -1.2], [0.04, 4, -1.12]);
-    });
+    // The wheel over the shaft, and the bucket that hangs from it.
+    for (const x of [-2, 1.7]) drawBox(b, 'beam', [x, 3.64, -1.7], [x + 0.3, 3.94, 1.7]);
+    drawBox(b, 'iron', [-2, 3.94, -0.06], [2, 4.06, 0.06]);
+    for (let step = 0; step < 12; step++) {
+      const angle = (step / 12) * 2 * Math.PI;
+      const [y, z] = [4 + Math.sin(angle) * 1.2, Math.cos(angle) * 1.2];
+      drawBox(b, 'woodDark', [-0.1, y - 0.3, z - 0.3], [0.1, y + 0.3, z + 0.3]);
+    }
+    drawBox(b, 'woodDark', [-0.07, 2.8, -0.08], [0.07, 5.2, 0.08]);
+    drawBox(b, 'woodDark', [-0.06, 3.92, -1.2], [0.06, 4.08, 1.2]);
+    drawBox(b, 'rope', [-0.04, 1.7, -1.2], [0.04, 4, -1.12]);
     drawBox(b, 'rustyIron', [-0.7, 0.9, -1.5], [0.7, 1.7, -0.6], { top: 'mineWall' });
     for (const side of [-0.45, 0.4])
       drawBox(b, 'rustyIron', [side, 0, -7], [side + 0.06, 0.08, -2], { hidden: ['bottom'] });
@@ -159,7 +160,6 @@ const queensWeb: GreatRoom = {
   things: [
     ['skeletonChained', 4.4, 0.4, 3],
     ['bonesHeap', -3.8, 0, 2.6],
-    ['cobweb', 3, 2, -4],
   ],
 };
 
@@ -178,6 +178,9 @@ const giantsKitchen: GreatRoom = {
     drawBox(b, 'woodBark', [-2, 1.5, -4], [0, 1.8, -2.2]);
     for (const x of [-1.9, -0.4])
       for (const z of [-3.9, -2.6]) drawBox(b, 'woodBark', [x, -0.3, z], [x + 0.3, 1.5, z + 0.3]);
+    b.within([4.6, 0, 2.4], 0, () =>
+      ring(b, 3, 0.95, () => drawBox(b, 'strataRock', [-0.2, -0.3, -0.2], [0.2, 0.6, 0.2])),
+    );
     drawColumn(b, 'iron', [4.6, 2.4], 0.5, 2.3, 1.1, {
       sides: 12,
       topRadius: 1.5,
@@ -194,7 +197,7 @@ const giantsKitchen: GreatRoom = {
   ],
   things: [
     ['bonesHeap', -4.8, 0, 0],
-    ['hangingMeat', 2.4, 2.4, 5],
+    ['hangingMeat', -0.8, 2, 0.6],
     ['barrel', 4.6, 0, -3],
     ['barrel', 3.8, 0, -3.4],
   ],

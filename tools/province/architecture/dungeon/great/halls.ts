@@ -128,8 +128,8 @@ const oubliette: GreatRoom = {
       ring(b, 7, 0.46, () => drawBox(b, 'rustyIron', [-0.02, low, -0.02], [0.02, low + 1.7, 0.02]));
       drawBox(b, 'iron', [-0.03, low + 1.8, -0.03], [0.03, 6, 0.03]);
     });
-    for (const x of [-6.6, 6.2])
-      for (const z of [-4.6, -1.6, 1.6, 4.6]) drawBox(b, 'iron', [x, 1.6, z - 0.3], [x + 0.4, 1.7, z + 0.3]);
+    for (const x of [-7, 6.3])
+      for (const z of [-4.6, -1.6, 1.6, 4.6]) drawBox(b, 'iron', [x, 1.6, z - 0.3], [x + 0.7, 1.7, z + 0.3]);
   },
   lamps: [
     ['standingTorch', -5.4, 0, 5.4],
@@ -158,8 +158,8 @@ const drownedNave: GreatRoom = {
       }
     drawBox(b, 'marble', [3, 0, -3.6], [3.7, 0.6, 0.2], { hidden: ['bottom'] });
     // An idol on a platform above the water.
-    dais(b, 'marble', 2.4, 2.2, 9);
-    drawBox(b, 'gold', [-0.5, 1.6, -0.4], [0.5, 2.4, 0.4], { hidden: ['bottom'] });
+    dais(b, 'marble', 3, 2.9, 8);
+    drawBox(b, 'gold', [-0.5, 1.44, -0.4], [0.5, 2.4, 0.4], { hidden: ['bottom'] });
     drawColumn(b, 'bronze', [0, 0], 2.4, 4.2, 0.34, { sides: 9, topRadius: 0.22, capped: true });
     drawColumn(b, 'bronze', [0, 0], 4.2, 4.7, 0.24, { sides: 9, topRadius: 0.18, capped: true });
     for (const side of [-1, 1])
@@ -168,7 +168,7 @@ const drownedNave: GreatRoom = {
   lamps: [
     ['magicOrb', -4.2, 0.4, 6],
     ['magicOrb', 4.2, 0.4, 6],
-    ['candelabra', 0, 0.9, -0.7],
+    ['candelabra', 0, 1.26, -0.65],
   ],
   things: [
     ['statueGoddess', -5.6, 0, 7.2],
@@ -199,12 +199,12 @@ const rootOfAll: GreatRoom = {
     ['magicOrb', -1.9, 1.4, -0.6],
     ['magicOrb', 1.7, 2, 0.9],
     ['campfire', -4.8, 0, -5.8],
-    ['candle', 2.8, 0, -2.4],
+    ['candle', 2.8, 0.26, -2.4],
     ['candle', -2.8, 0, 2.6],
   ],
   things: [
-    ['hangingHerbs', -2.6, 2.4, -1.4],
-    ['hangingHerbs', 2.4, 2.6, -1.8],
+    ['hangingHerbs', -1, 2.4, -0.8],
+    ['hangingHerbs', 0.9, 2.6, -0.9],
     ['mushroomsCave', 3.2, 0, 3.2],
     ['mushroomsCave', -3.4, 0, -2.4],
     ['mushroomsCave', -6, 0, 5.6],
@@ -340,8 +340,8 @@ const throneUnderTheSky: GreatRoom = {
   },
   glow: daylightAt([4, 3.6, -3]),
   lamps: [
-    ['standingTorch', -3, 0, 4],
-    ['standingTorch', 3, 0, 4],
+    ['standingTorch', -3, 0.18, 4],
+    ['standingTorch', 3, 0.18, 4],
   ],
   things: [
     ['banner', -6.6, 0, -3.6],
@@ -392,8 +392,8 @@ const meadHall: GreatRoom = {
     ['campfire', 0, 0.1, 1.6],
   ],
   things: [
-    ['hangingMeat', -5.6, 1.5, -4],
-    ['hangingMeat', 5.6, 1.5, 0],
+    ['hangingMeat', -6.3, 1.5, -4],
+    ['hangingMeat', 6.3, 1.5, 0],
     ['barrel', -5.8, 0, 5],
     ['barrel', -5.8, 0, 4],
     ['barrel', 5.8, 0, 5],

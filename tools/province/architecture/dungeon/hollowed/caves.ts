@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../../../src/core/units';
 import { type Bore, Cave } from '../../kit/cave';
 import { drawWall } from '../../kit/panel';
 import type { WallSide } from '../../kit/rooms';
-import { drawBox } from '../../kit/shapes';
+import { drawBox, drawColumn } from '../../kit/shapes';
 import { type DungeonBuilder, daylightDoor, MIDDLE, SIDE, type Spot, WAY } from '../dungeonBuilder';
 import { standLandmark } from '../rooms/landmarks';
 
@@ -136,6 +136,8 @@ export function lavaPool(d: DungeonBuilder, cave: Cave, x: number, z: number, ra
       return [Math.cos(angle) * radius, 0.06, Math.sin(angle) * radius];
     });
     b.face('lava', corners);
+    // A crust, down to the ground where it slopes.
+    drawColumn(b, 'scorchedRock', [0, 0], -0.5, 0.06, radius + 0.3, { sides: 10, topRadius: radius });
   });
   const burnt = d.stage.action({ kind: 'harm', trigger: 'step', value: 12 });
   d.stage.model(pool, [x, cave.floorAt(x, z) + 0.05, z], 0, burnt);

@@ -94,9 +94,8 @@ export const DEN_PIECES = {
   brood: clutch('hive', 'clothGreen', 0.26),
   eggSacs: clutch('web', 'clothWhite', 0.36),
   cocoon: (b) => {
-    drawColumn(b, 'clothWhite', [0, 0.2], 0.2, 0.9, 0.14, { sides: 8, topRadius: 0.42, footed: true });
-    drawColumn(b, 'clothWhite', [0, 0.2], 0.9, 2, 0.42, { sides: 8, topRadius: 0.1, capped: true });
-    drawBox(b, 'rope', [-0.02, 2, 0.18], [0.02, 4, 0.22]);
+    drawColumn(b, 'clothWhite', [0, 0.2], -0.2, 0.7, 0.24, { sides: 8, topRadius: 0.42 });
+    drawColumn(b, 'clothWhite', [0, 0.2], 0.7, 1.8, 0.42, { sides: 8, topRadius: 0.1, capped: true });
   },
   ribs,
   gold: (b) => {
