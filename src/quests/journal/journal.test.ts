@@ -8,7 +8,14 @@ import { completeHost, TestGame } from '../machine/testGame';
 import { start } from '../machine/testQuest';
 import { QuestLibrary } from '../script/library';
 import { openOffers } from '../talk/offers';
-import { answerTopic, mentionedSites, questorGreeting, questRumour, questTopics } from '../talk/topics';
+import {
+  answerTopic,
+  mentionedSites,
+  questorGreeting,
+  questRumour,
+  questTopics,
+  siteLeftOut,
+} from '../talk/topics';
 import { abandonHunt, huntEntries, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
 import { type FinishedEntry, journalModel } from './journalModel';
@@ -374,6 +381,21 @@ describe('what people say', () => {
     expect(mentionedSites(engine).map(({ name }) => name)).toContain(quest.getPerson('_friend')?.name);
     quest.won = true;
     expect(mentionedSites(engine), 'after the reward, with nothing left to do').toEqual([]);
+  });
+
+  it('an answer about somebody in another town is followed by the way there, unless it names the town', () => {
+    const logic = 'dialog link for location _house_\nplace npc _friend_ at _house_\n';
+    const people = 'Person _friend_ group Resident1 remote anyInfo 1020\nPlace _house_ remote house2\n';
+    const { engine, quest, go } = start(logic, { people });
+    const { siteDetails } = quest.getPlace('_house')!;
+    const topic = { uid: quest.uid, symbol: '_friend' };
+    const site = (answer: string) => siteLeftOut(engine, topic, answer);
+    expect(site('North of here.'), 'a hiding place').toBeNull();
+    quest.known.add('_house');
+    expect(site('North of here.')).toBe(siteDetails);
+    expect(site(`North of here, in ${siteDetails.locationName}.`)).toBeNull();
+    go('_house');
+    expect(site('North of here.'), 'in the same town').toBeNull();
   });
 
   it("rumours last a week, the questor's greeting a month", () => {

@@ -8,7 +8,7 @@ import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import { foundAt, isGone } from '../machine/whereabouts';
 import type { QuestSite, QuestText } from '../questHost';
-import { siteNameOf } from '../siteNames';
+import { siteNameOf, townNameOf } from '../siteNames';
 
 export interface QuestTopic {
   readonly uid: number;
@@ -55,17 +55,18 @@ export function mentionedSites(
 ): readonly { readonly name: string; readonly site: QuestSite }[] {
   return openQuests(engine).flatMap((quest) =>
     quest.definition.resources.flatMap(({ symbol, anyInfo }) => {
-      const resource = quest.resources.get(symbol);
       if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];
-      if (resource?.kind === 'Place') {
-        const site = resource.siteDetails;
-        return [{ name: siteNameOf(site), site }];
-      }
-      if (resource?.kind !== 'Person' || resource.isQuestor) return [];
-      const site = foundAt(quest, resource);
-      return site ? [{ name: resource.name, site }] : [];
+      const site = siteOfTopic(quest, symbol);
+      return site ? [{ name: quest.getPerson(symbol)?.name ?? siteNameOf(site), site }] : [];
     }),
   );
+}
+
+/** Where people send a player who looks for a person or place. */
+function siteOfTopic(quest: Quest, symbol: string): QuestSite | null {
+  const resource = quest.resources.get(symbol);
+  if (resource?.kind === 'Place') return resource.siteDetails;
+  return resource?.kind === 'Person' && !resource.isQuestor ? foundAt(quest, resource) : null;
 }
 
 /** The answer about a topic. Everything that it names can be asked about from now on. */
@@ -76,6 +77,21 @@ export function answerTopic(
   const quest = engine.getQuest(uid);
   const declared = quest?.declarations.get(symbol);
   return quest && declared ? quest.wording(declared.anyInfo, { about: symbol }) : null;
+}
+
+/**
+ * Where the person or place of an answer is, if that is another town which the answer does not name: "At the Old Library,
+ * north of here."
+ */
+export function siteLeftOut(
+  { here, quests }: QuestEngine,
+  { uid, symbol }: Pick<QuestTopic, 'uid' | 'symbol'>,
+  answer: string,
+): QuestSite | null {
+  const quest = quests.get(uid);
+  const site = quest ? siteOfTopic(quest, symbol) : null;
+  if (!site || site.mapId === here.mapId) return null;
+  return answer.toLowerCase().includes(townNameOf(site).toLowerCase()) ? null : site;
 }
 
 const [RUMOURS_DURING, RUMOURS_AFTER] = [1005, 1007];

@@ -22,9 +22,11 @@ import { paragraphsOf } from '../../quests/talk/paragraphs';
 import {
   answerTopic,
   mentionedSites,
+  type QuestTopic,
   questorGreeting,
   questRumour,
   questTopics,
+  siteLeftOut,
 } from '../../quests/talk/topics';
 import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
@@ -175,6 +177,13 @@ export class QuestTalk {
     return t('quest.way.away', way);
   }
 
+  /** The answer about a topic, followed by the way if it leaves out the town. */
+  #about(topic: QuestTopic): string | null {
+    const answer = textOf(answerTopic(this.engine, topic));
+    const site = answer && siteLeftOut(this.engine, topic, answer);
+    return site ? `${answer}\n${this.#wayTo(topic.name, site)}` : answer;
+  }
+
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const self = this.world.personName(person);
     return [
@@ -186,7 +195,7 @@ export class QuestTalk {
         .map(
           (topic): TalkTopic => ({
             label: t(topic.kind === 'Item' ? 'quest.topic.thing' : 'quest.topic.about', { name: topic.name }),
-            answer: () => textOf(answerTopic(this.engine, topic)),
+            answer: () => this.#about(topic),
           }),
         ),
       ...mentionedSites(this.engine)
