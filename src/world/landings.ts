@@ -54,15 +54,15 @@ export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing
 
 /**
  * Scene position at which travellers arrive on a map pixel without a town: before its camp, ruin or docks. Without any,
- * on the dry ground nearest to `at`, as the middle of a map pixel on the coast can be far out at sea.
+ * at `middle`. If the sea is there, on the nearest dry ground.
  */
 export function arrivalOn(
   streamer: Pick<WorldStreamer, 'at' | 'pixelTranslation'>,
   { x, y }: MapPixel,
-  at: Vec3,
+  middle: Vec3,
 ): Vec3 {
   const { wild, ground } = streamer.at(x, y) ?? {};
-  if (wild?.arrival) return wild.arrival;
+  const at = wild?.arrival ?? middle;
   const corner = streamer.pixelTranslation(x, y);
   const [east, north] = [at[0] - corner[0], at[2] - corner[2]];
   if (!ground || groundHeightAt(ground.heights, east, north) >= DRY_FROM_M) return at;
