@@ -4,6 +4,7 @@
  */
 
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
+import { SOUND } from '../../core/codes/sounds';
 import { PETS_ARCHIVE } from '../../core/codes/textures';
 import { lengthOf } from '../../core/maths/scalar';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
@@ -78,6 +79,27 @@ interface Body {
   pause: number;
   /** Frame in the cycle of `UPDATE_CYCLE` in which it is updated while not visible. */
   readonly turn: number;
+}
+
+const PET_VOICES = { dog: SOUND.BarkLoud, cat: SOUND.MeowLoud } as const;
+
+/** Answers with its voice. */
+export function petThing(
+  { services }: Pick<Stage, 'services'>,
+  kind: keyof typeof PET_VOICES,
+  host: Pick<SceneHost, 'animalName'>,
+): Thing {
+  const thing: Thing = {
+    kind: 'creature',
+    position: [0, 0, 0],
+    radius: 0.3,
+    height: 0.6,
+    solid: null,
+    reach: USE_REACH,
+    name: () => host.animalName(kind),
+    use: () => services.playAt(PET_VOICES[kind], thing.position),
+  };
+  return thing;
 }
 
 export class Townsfolk {
@@ -313,7 +335,9 @@ export class Townsfolk {
         ...(role.kind === 'guard' ? { takesArms: () => this.#remove(body) } : {}),
       };
       const thing =
-        role.kind === 'pet' ? this.#petThing(archive) : this.#personThing(archive, role, creature);
+        role.kind === 'pet'
+          ? petThing(this.stage, archive === PETS_ARCHIVE ? 'dog' : 'cat', this.host)
+          : this.#personThing(archive, role, creature);
       const walker = new StreetWalker(creature, thing, at, pace * (0.92 + this.random() * 0.16));
       const { corner } = this.town;
       if (corner) walker.place(corner);
@@ -345,20 +369,6 @@ export class Townsfolk {
       reach: USE_REACH,
       name: () => this.host.personName(person),
       use: () => this.host.talkTo(person),
-    };
-  }
-
-  #petThing(archive: number): Thing {
-    const kind = archive === PETS_ARCHIVE ? 'dog' : 'cat';
-    return {
-      kind: 'creature',
-      position: [0, 0, 0],
-      radius: 0.3,
-      height: 0.6,
-      solid: null,
-      reach: USE_REACH,
-      name: () => this.host.animalName(kind),
-      use: () => {},
     };
   }
 
