@@ -333,6 +333,24 @@ it.each([
   },
 );
 
+it.each([
+  ['leaves the child with the knight', 'K0C00Y05', ['_knight']],
+  ['gives the poisonous plant to the victim', 'A0C01Y09', ['_merchant', '_sister']],
+])('the journal calls it a choice if the player %s', (_, key, people) => {
+  const game = new TestGame(1);
+  game.standing = 40;
+  const engine = new QuestEngine(completeHost(game), library);
+  const quest = engine.startQuestImmediate(engine.setUp(key, QUESTOR)!);
+  for (const symbol of people) {
+    game.place = insideOf(standsAt(quest, quest.getPerson(symbol)!)!);
+    engine.clickPerson(quest.getPerson(symbol)!.npc);
+    game.questions.shift()?.answer(0);
+  }
+  game.minutes += 100 * MINUTES_PER_DAY;
+  engine.passTime();
+  expect(engine.ended.map(({ verdict }) => verdict)).toEqual(['otherwise']);
+});
+
 it('the hint leads to the mistress in the hour that she has sold', () => {
   const game = new TestGame(1, 12);
   const engine = new QuestEngine(completeHost(game), library);

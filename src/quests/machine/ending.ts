@@ -8,6 +8,7 @@ import type { Outcome, QuestSite, QuestText, TownLooks } from '../questHost';
 import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
 import type { Line } from '../statements/line';
+import { termsOf } from '../statements/operands';
 import { paragraphsOf } from '../talk/paragraphs';
 import { gainsOf, raisesStanding } from './gains';
 import { isLetter } from './letters';
@@ -109,15 +110,23 @@ function outcomeOf(quest: Quest): Outcome {
   return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
 }
 
-/** Whether the task that ended the quest pays or praises the player, or is their refusal. */
+/**
+ * Whether the task that ended the quest pays or praises the player, or is their refusal, or waited for praise or for an
+ * answer.
+ */
 function isChoice(quest: Quest): boolean {
   const task = quest.getTask(quest.endedBy);
   if (!task || quest.getClock(task.symbol)) return false;
-  const isRefusal = ({ typeName, fields }: Line<Quest>) =>
-    typeName === 'Prompt' && fields['no'] === task.symbol;
+  const awaited = termsOf(task).flatMap(({ op, task: symbol }) =>
+    op.endsWith('not') ? [] : (quest.getTask(symbol) ?? []),
+  );
+  const isAnswer = ({ typeName, fields: { yes, no } }: Line<Quest>) =>
+    typeName === 'Prompt' &&
+    (no === task.symbol || awaited.some(({ symbol }) => symbol === yes || symbol === no));
   return (
-    task.work.some((line) => line.typeName === 'GetItem' || raisesStanding(line)) ||
-    [...quest.tasks.values()].some(({ work }) => work.some(isRefusal))
+    task.work.some(({ typeName }) => typeName === 'GetItem') ||
+    [task, ...awaited].some(({ work }) => work.some(raisesStanding)) ||
+    [...quest.tasks.values()].some(({ work }) => work.some(isAnswer))
   );
 }
 
