@@ -5,7 +5,7 @@ import { QuestEngine } from '../machine/engine';
 import { syncQuestItems } from '../machine/questPack';
 import { questSection } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
-import { start } from '../machine/testQuest';
+import { PEOPLE, start } from '../machine/testQuest';
 import { QuestLibrary } from '../script/library';
 import { openOffers } from '../talk/offers';
 import {
@@ -15,6 +15,7 @@ import {
   questRumour,
   questTopics,
   siteLeftOut,
+  wayQuestion,
 } from '../talk/topics';
 import { abandonHunt, huntEntries, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
@@ -396,6 +397,19 @@ describe('what people say', () => {
     expect(site(`North of here, in ${siteDetails.locationName}.`)).toBeNull();
     go('_house');
     expect(site('North of here.'), 'in the same town').toBeNull();
+  });
+
+  it('players ask for a palace by its town, as palaces have no name', () => {
+    const { quest } = start('place npc _friend_ at _court_\n', {
+      people: `${PEOPLE}Place _court_ remote palace\n`,
+    });
+    const site = {
+      ...quest.getPlace('_court')!.siteDetails,
+      buildingName: 'Palace',
+      locationName: 'Ashford',
+    };
+    const questions = [wayQuestion('Palace', site), wayQuestion('Orla Fenn', site)];
+    expect(questions).toEqual(['Where do I find the palace of Ashford?', 'Where do I find Orla Fenn?']);
   });
 
   it("rumours last a week, the questor's greeting a month", () => {

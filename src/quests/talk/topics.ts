@@ -1,6 +1,8 @@
 /** What people know about running quests. */
 
+import { BUILDING } from '../../core/codes/places';
 import { thingName } from '../../rules/tableNames';
+import { t } from '../../text/textManager';
 import { nextStep } from '../journal/nextStep';
 import { onlyReportIsLeft } from '../journal/taskAnalysis';
 import { GREETING_MINUTES, RUMOUR_MINUTES, regionsOf } from '../machine/ending';
@@ -68,6 +70,12 @@ function siteOfTopic(quest: Quest, symbol: string): QuestSite | null {
   if (resource?.kind === 'Place') return resource.siteDetails;
   return resource?.kind === 'Person' && !resource.isQuestor ? foundAt(quest, resource) : null;
 }
+
+/** How the player asks for the way. Palaces have no name, and quests may lead to several. */
+export const wayQuestion = (name: string, site: QuestSite): string =>
+  site.buildingType === BUILDING.Palace && site.buildingName === name
+    ? t('quest.way.askPalace', { town: townNameOf(site) })
+    : t('quest.way.ask', { name });
 
 /** The answer about a topic. Everything that it names can be asked about from now on. */
 export function answerTopic(

@@ -27,6 +27,7 @@ import {
   questRumour,
   questTopics,
   siteLeftOut,
+  wayQuestion,
 } from '../../quests/talk/topics';
 import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
@@ -202,7 +203,7 @@ export class QuestTalk {
         .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
         .map(
           ({ name, site }): TalkTopic => ({
-            label: t('quest.way.ask', { name }),
+            label: wayQuestion(name, site),
             answer: () => this.#wayTo(name, site),
           }),
         ),
