@@ -15,8 +15,11 @@ test.each([
   expect(hangsFree(box, 0, [box, boxAt(0, 6, 0, 3)])).toBe(hangs);
 });
 
-test('a rock close above the ground settles on it, and others stay', () => {
-  expect(settledHeight({ y: 2.8, tall: 2 }, 0)).toBeCloseTo(1.8);
-  expect(settledHeight({ y: 1.5, tall: 2 }, 0)).toBe(1.5);
-  expect(settledHeight({ y: 5, tall: 2 }, 0)).toBe(5);
+test.each([
+  ['that floats close above the ground is sunk into it', 2.8, 1.2],
+  ['that stands on the ground is sunk into it', 2, 1.2],
+  ['that is deep in the ground stays', 0.5, 0.5],
+  ['on other rocks stays', 5, 5],
+])('a rock %s', (_, y, settled) => {
+  expect(settledHeight({ y, tall: 2 }, 0)).toBeCloseTo(settled);
 });

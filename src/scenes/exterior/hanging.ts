@@ -43,11 +43,10 @@ export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox
 
 /** Rocks whose lowest point is below this height in the layout, in metres, lie on the ground; others on rocks. */
 export const LOW_ROCK_M = 1;
-/** How deep a rock is in the ground, at least. */
-const SUNK_M = 0.2;
+/** Fraction of a rock's height that is in the ground, at least. Its foot is narrow, so it would seem to balance on it. */
+const SUNK = 0.2;
 
-/** Height of a rock's middle. One that would float a little above the ground or water lies on it instead. */
+/** Height of a rock's middle. One that would stand on the ground, or float a little above it, is sunk into it. */
 export function settledHeight({ y, tall }: Pick<RockEgg, 'y' | 'tall'>, surface: number): number {
-  const foot = y - tall;
-  return foot < LOW_ROCK_M && foot > surface ? surface + tall - SUNK_M : y;
+  return y - tall < LOW_ROCK_M ? Math.min(y, surface + tall * (1 - 2 * SUNK)) : y;
 }
