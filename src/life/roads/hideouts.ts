@@ -13,14 +13,16 @@ export interface Hideout {
 
 export interface Band {
   readonly key: string;
-  /** Number of its name in the texts `band.name.…`. */
-  readonly name: number;
+  /** Number of its name in the texts `band.name.…`; null if it is called after its leader. */
+  readonly name: number | null;
   readonly orcs: boolean;
   readonly giants: boolean;
   readonly hideout: Hideout;
 }
 
 export const BAND_NAMES = 16;
+/** Fraction of bands that are called after their leader: a town has more camps around it than there are other names. */
+const CLANS = 2 / 3;
 /** Days until another band takes over a camp. */
 const TERM_DAYS = 60;
 /** Climates in which camps may belong to orcs or giants. */
@@ -42,7 +44,14 @@ export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, m
   const random = lwRng('band', key);
   const name = Math.floor(random() * BAND_NAMES);
   const kind = ROUGH.includes(climate) ? random() : 1;
-  return { key, name, orcs: kind < ORCS, giants: kind >= ORCS && kind < GIANTS, hideout };
+  const isClan = random() < CLANS;
+  return {
+    key,
+    name: isClan ? null : name,
+    orcs: kind < ORCS,
+    giants: kind >= ORCS && kind < GIANTS,
+    hideout,
+  };
 }
 
 /** Adds a band to a set of keys. Earlier bands of the same camp have moved on, and are removed. */

@@ -13,17 +13,23 @@ const NAMES = readTable('names', namesSource, {
   house: list(text),
 });
 
+const rowOf = (race: string) => NAMES.find((candidate) => candidate.race === race) ?? NAMES[0]!;
+
+/** A family name; empty if the race has none. */
+export function drawSurname(race: string, random: RandomSource): string {
+  const { family, house } = rowOf(race);
+  if (family.length === 0) return '';
+  // "Mill" and "leigh" are "Milleigh".
+  return `${pick(random, family)}${pick(random, house)}`.replace(/(.)\1\1/, '$1$1');
+}
+
 /** A first name, and a family name if the race has them. */
 export function drawName(
   race: string,
   gender: 'male' | 'female',
   random: RandomSource = Math.random,
 ): string {
-  const row = NAMES.find((candidate) => candidate.race === race) ?? NAMES[0];
-  if (!row) return '';
+  const row = rowOf(race);
   const first = pick(random, row.starts) + pick(random, row[gender]);
-  if (row.family.length === 0) return first;
-  // "Mill" and "leigh" are "Milleigh".
-  const surname = `${pick(random, row.family)}${pick(random, row.house)}`.replace(/(.)\1\1/, '$1$1');
-  return `${first} ${surname}`;
+  return `${first} ${drawSurname(race, random)}`.trimEnd();
 }

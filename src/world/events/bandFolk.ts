@@ -4,7 +4,7 @@ import { FOE } from '../../core/codes/foes';
 import { textSeed } from '../../core/maths/seed';
 import { seededRandom } from '../../core/random';
 import type { Band, Captives } from '../../life/roads/hideouts';
-import { drawName } from '../../rules/character/names';
+import { drawName, drawSurname } from '../../rules/character/names';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
@@ -23,6 +23,10 @@ const peopleOf = ({ orcs, giants }: Band) => (giants ? 'giants' : orcs ? 'orcs' 
 /** Whether this is an orc who serves giants. */
 export const isThrall = ({ entity }: Foe, { giants }: Band): boolean =>
   giants && entity.careerIndex !== FOE.Giant;
+
+/** Family name of the leader of a human band. */
+export const clanOf = ({ key }: Pick<Band, 'key'>): string =>
+  drawSurname(PEOPLES.people, seededRandom(textSeed(key)));
 
 export function captiveNames({ count, seed }: Captives): readonly string[] {
   const random = seededRandom(textSeed(seed));
@@ -60,12 +64,14 @@ export class BandFolk {
   /** Names a member of a band, also outside its camp. */
   nameMember(foe: Foe, band: Band): FoeCall {
     const folk = isThrall(foe, band) ? 'orcs' : peopleOf(band);
+    const isLeader = this.at(foe.site)[0] === foe;
     const kind = isThrall(foe, band)
       ? t(foe.owner === 'camp' ? 'lw.giants.thrall' : 'lw.raider.thrall')
-      : t(RANKS[folk][this.at(foe.site)[0] === foe ? 1 : 0]);
+      : t(RANKS[folk][isLeader ? 1 : 0]);
     const random = seededRandom(textSeed(`${band.key}${sharedKey(foe)}`));
+    const name = drawName(PEOPLES[folk], foe.entity.gender, random);
     const call = {
-      name: drawName(PEOPLES[folk], foe.entity.gender, random),
+      name: isLeader && folk === 'people' ? `${name.split(' ')[0]} ${clanOf(band)}` : name,
       about: t('lw.raider.sub', { kind, faction: this.bandName(band) }),
     };
     this.#calls.set(foe, call);

@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
+import { CLIMATE } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
-import { bandKeyAt } from '../../life/roads/hideouts';
+import { bandKeyAt, bandOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import { convertSaveForJoin } from '../../rules/online/convertSaveForJoin';
 import { testCharacter } from '../../rules/testCharacter';
@@ -109,4 +110,30 @@ it('friends see the same names and the same leader in a camp', () => {
     return folk.at('wild:5,5').map((foe) => ({ ...folk.call(foe), gender: foe.entity.gender }));
   });
   expect(calls[0]).toEqual(calls[1]);
+});
+
+it('camps that a town hears of rarely have bands of the same name', () => {
+  const camps = campsAt(0);
+  let names = 0;
+  for (let town = 0; town < 10; town++) {
+    const bands = Array.from({ length: 20 }, (_, camp) =>
+      bandOf('WOX_BanditCamp_01', { px: town * 20 + camp, py: 50, region: 1 }, CLIMATE.Woodlands, 0),
+    );
+    names += new Set(bands.map((band) => camps.nameOf(band!))).size;
+  }
+  expect(names).toBeGreaterThan(165);
+});
+
+it('a clan is called after its leader', () => {
+  const band = { key: '5,5:1', name: null, orcs: false, giants: false, hideout: { px: 5, py: 5, region: 1 } };
+  const { stage } = testFight();
+  const folk = new BandFolk(
+    { stage } as unknown as Fights,
+    () => band,
+    () => '',
+  );
+  const place = { feet: [0, 0, 5], yaw: 0, owner: 'camp', site: 'wild:5,5' } as const;
+  const leader = stage.add(createFoe(FOE.Rogue, 3), { ...place, feet: [...place.feet], key: 'camp1' });
+  const surname = folk.call(leader)!.name.split(' ')[1];
+  expect(campsAt(0).nameOf(band)).toBe(`the ${surname} clan`);
 });

@@ -42,7 +42,7 @@ import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
-import { BandFolk, captiveNames, isThrall } from './bandFolk';
+import { BandFolk, captiveNames, clanOf, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
 import { CAMP_SMOKE, type OpenFires } from './openFires';
 
@@ -138,9 +138,10 @@ export class HideoutCamps {
     ];
   }
 
-  nameOf({ name, orcs, giants, hideout }: Band): string {
+  nameOf(band: Band): string {
+    const { name, orcs, giants, hideout } = band;
     if (orcs) return t('band.orcs');
-    if (!giants) return t(`band.name.${name}`);
+    if (!giants) return name === null ? t('band.clan', { name: clanOf(band) }) : t(`band.name.${name}`);
     return t('lw.giants.lair', { place: nameOfRegion(this.world.data.maps.getRegion(hideout.region)) });
   }
 
