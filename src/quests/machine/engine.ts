@@ -6,6 +6,7 @@ import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, QuestSite, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
+import { isHuntedHere } from '../statements/foes';
 import { type EndedQuest, endQuest, type House, isSameHouse, RUMOUR_MINUTES, type Settler } from './ending';
 import type { QuestEvent } from './events';
 import { NOT_YET, type Quest, type QuestCommons, type RaisedMessage } from './quest';
@@ -302,6 +303,17 @@ export class QuestEngine implements QuestCommons {
       });
     if (events.some(isDeed)) this.byPlayer(pass);
     else pass();
+  }
+
+  /** A foe of this kind has died that belongs to no quest. */
+  strangerKilled(type: number): void {
+    for (const quest of [...this.quests.values()]) {
+      for (const foe of quest.resources.values()) {
+        if (foe.kind !== 'Foe' || foe.type !== type || !isHuntedHere(quest, foe)) continue;
+        foe.killCount++;
+        this.handle({ kind: 'killed', uid: quest.uid, symbol: foe.symbol, counted: true });
+      }
+    }
   }
 
   /** Sets a flag that all quests share. */

@@ -666,6 +666,29 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     expect(play.quest.getFoe('_beast')?.spawned).toBe(sent);
   });
 
+  it('counts the foes of a dungeon where several of their kind are hunted, and no others', () => {
+    const play = start(`pc at _cave_ set _there_
+
+variable _there_
+
+_hunt_ task:
+when _there_ and not _done_
+create foe _beast_ every 15 minutes indefinitely with 50% success
+
+_done_ task:
+killed 2 _beast_
+say 1020
+`);
+    const { type } = play.quest.getFoe('_beast')!;
+    const kill = (...types: readonly number[]) => {
+      for (const one of types) play.engine.strangerKilled(one);
+      return play.heard();
+    };
+    expect(kill(type, type)).toBe('');
+    play.go('_cave');
+    expect([kill(type, type + 1), kill(type)]).toEqual(['', '1020']);
+  });
+
   it('a spawner tries once after a rest, however many tries were skipped', () => {
     const play = start('create foe _beast_ every 5 minutes 100 times with 100% success\n');
     play.wait(8);

@@ -78,6 +78,32 @@ export function isResting(quest: Quest, action: QuestAction): boolean {
   return whens.length > 0 && !whens.some((when) => when.type.body.holds?.(when.fields, quest, when));
 }
 
+/**
+ * Whether several foes of a kind must be killed that are sent to the player in this dungeon. Those that live there count
+ * as well then, as players cannot tell them apart.
+ */
+export function isHuntedHere(quest: Quest, { symbol }: FoeResource): boolean {
+  const tasks = [...quest.tasks.values()];
+  const isHere = [...quest.resources.values()].some(
+    (one) =>
+      one.kind === 'Place' &&
+      one.siteDetails.siteType === 'Dungeon' &&
+      isAtSite(quest.commons.here, one.siteDetails),
+  );
+  const areSent = (line: QuestAction) =>
+    SPAWNERS.includes(line.typeName) &&
+    line.fields['foe'] === symbol &&
+    !line.isComplete &&
+    !isResting(quest, line);
+  const areMany = ({ typeName, fields }: QuestAction) =>
+    typeName === 'KilledFoe' && fields['foe'] === symbol && Number(fields['count']) > 1;
+  return (
+    isHere &&
+    tasks.some((task) => quest.taskIsSet(task) && task.work.some(areSent)) &&
+    tasks.some(({ conditions }) => conditions.some(areMany))
+  );
+}
+
 function runSpawner(
   { foe: symbol, minutes, times, percent, message = 0 }: Spawner,
   quest: Quest,

@@ -7,6 +7,7 @@ import type { Vec3 } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { start } from '../../quests/machine/testQuest';
 import type { FoeOrders } from '../../quests/questHost';
+import { createFoe } from '../../rules/foes/createFoe';
 import { makeByName } from '../../rules/items/makeItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { testFight } from '../../scenes/foes/testFights';
@@ -149,9 +150,9 @@ function foesOf(
   world.combat.alone.answer('arena', () => state.isInArena);
   world.combat.isPlayerDown.answer('fights', () => false);
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
-  const handle = vi.fn();
+  const [handle, strangerKilled] = [vi.fn(), vi.fn()];
   const getQuest = vi.fn((): unknown => found);
-  const engine = { getQuest, quests: new Map(), handle } as unknown as QuestEngine;
+  const engine = { getQuest, quests: new Map(), handle, strangerKilled } as unknown as QuestEngine;
   const fights = {
     stage,
     peopled: Promise.resolve(),
@@ -160,7 +161,8 @@ function foesOf(
   } as unknown as Fights;
   const raidSpots = () => deck;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
-  return { foes, handle, getQuest, foeDied: world.events.foeDied, sea: world.sea, scene, state };
+  const { foeDied } = world.events;
+  return { foes, handle, strangerKilled, getQuest, foeDied, sea: world.sea, scene, state };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([
@@ -230,6 +232,18 @@ test('a quest is notified of foes that die, but not of those that it killed itse
   foes.answers.killFoes(ORDERS.ref);
   foeDied.emit(slain!, false, null);
   expect(handle).toHaveBeenCalledTimes(1);
+});
+
+test('foes that belong to no quest are reported by their kind, but not companions', () => {
+  const { stage } = testFight();
+  const { strangerKilled, foeDied } = foesOf('', 1, stage);
+  const [harpy, friend] = [FOE.Harpy, FOE.Knight].map((kind) =>
+    stage.add(createFoe(kind, 3), { feet: [0, 0, 5], yaw: 0, owner: 'place' }),
+  );
+  friend!.ai.ourSide = true;
+  foeDied.emit(harpy!, true, null);
+  foeDied.emit(friend!, false, null);
+  expect(strangerKilled.mock.calls).toEqual([[FOE.Harpy]]);
 });
 
 test('boarders stand beside each other, and more come once there is room again', async () => {

@@ -127,12 +127,15 @@ export class QuestFoes {
       world.played.on((seconds) => this.#wakeUnaware(seconds)),
       events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),
       events.foeDied.on((foe, byPlayer) => {
-        const { quest: ref } = foe;
-        if (!ref) return;
+        const { quest: ref, ai, entity } = foe;
+        if (!ref) {
+          if (!ai.isPuppet && !ai.ourSide) engine().strangerKilled(entity.careerIndex);
+          return;
+        }
         this.saveWounds();
         if (this.#killedByQuest.has(foe)) return;
         // If a friend's game controls the foe, that one counts its death.
-        const deaths = foe.ai.isPuppet ? [] : [{ kind: 'killed', ...ref } as const];
+        const deaths = ai.isPuppet ? [] : [{ kind: 'killed', ...ref } as const];
         // The hit that kills also counts as an injury: some foes get what they carry only then.
         if (byPlayer || deaths.length > 0) engine().handle({ kind: 'injured', ...ref }, ...deaths);
       }),
