@@ -260,6 +260,8 @@ export interface BillboardBatch extends Releasable {
   visible: boolean;
   /** Smoke: more transparent towards its top. */
   thins: boolean;
+  /** In the air or the water, without a contact shadow. */
+  floats: boolean;
 }
 
 export interface Light extends Releasable {

@@ -72,6 +72,7 @@ class Billboards implements BillboardBatch {
   frame = 0;
   visible = true;
   thins = false;
+  floats = false;
   /** Null while all have the same size and frame. */
   own: { size: number; frame: number }[] | null = null;
 
@@ -253,7 +254,9 @@ export class Figures {
   #writeBillboards(batch: Billboards, view: View): void {
     const record = this.#atlas.record(batch.archive, batch.record);
     const flags =
-      SPRITE_FLAGS.stands | (record.glows ? SPRITE_FLAGS.glows : 0) | (batch.thins ? SPRITE_FLAGS.thins : 0);
+      (batch.floats ? 0 : SPRITE_FLAGS.stands) |
+      (record.glows ? SPRITE_FLAGS.glows : 0) |
+      (batch.thins ? SPRITE_FLAGS.thins : 0);
     const { positions, own, size } = batch;
     const shown = this.#size;
     shown[2] = 1;

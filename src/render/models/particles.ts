@@ -86,6 +86,8 @@ export class ParticleSystem {
   readonly subEmitters: { readonly system: ParticleSystem }[] = [];
   /** Multiplies `rate`. */
   strength = 1;
+  /** Speed of the node along its z axis, which new particles share. */
+  drift = 0;
   /** The entries of the last `particleDrawList`, which reuses them. */
   readonly drawn: DrawnParticle[] = [];
   #particles: Particle[] = [];
@@ -151,6 +153,7 @@ export class ParticleSystem {
       vec3.transformMat4(position, position, matrix);
       const velocity = off(spread);
       vec3.add(velocity, velocity, speed);
+      velocity[2] += this.drift;
       vec3.transformQuat(velocity, velocity, rotation);
       const [life, size] = [within(lifetime, random), within(startSize, random)];
       this.#particles.push({

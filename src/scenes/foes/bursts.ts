@@ -46,6 +46,7 @@ export class Bursts {
   show(record: number, [x, y, z]: Vec3, size: number, frames = FRAMES): void {
     // The sprite's origin is its lower edge, but an effect is centred.
     const batch = this.renderer.createBillboardBatch(EFFECTS_ARCHIVE, record, size, [[x, y - size / 2, z]]);
+    batch.floats = true;
     const element = record - EFFECT.burst;
     const radius = clamp(size * LIGHT_PER_METRE, MIN_LIGHT_M, MAX_LIGHT_M);
     const light = element in ELEMENT_COLOURS ? spellLight(this.renderer, element, [x, y, z], radius) : null;

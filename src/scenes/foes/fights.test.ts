@@ -2,6 +2,7 @@ import { describe, expect, it, test, vi } from 'vitest';
 import { type Fighter, isDown } from '../../combat/battlefield';
 import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS } from '../../combat/foes/enemyAI';
 import { DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyBody';
+import type { Missile } from '../../combat/missiles';
 import { FOE } from '../../core/codes/foes';
 import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
@@ -20,7 +21,9 @@ import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
 import { AT_ORIGIN, placeMatrix } from '../placing';
+import { Bursts, EFFECT } from './bursts';
 import type { FoeOwner } from './foeOwner';
+import { MissileSprites } from './missileSprites';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
 import { stuckMissilePile } from './stuckMissilePile';
@@ -230,6 +233,20 @@ describe('far away from the player', () => {
     const town = { ...at, inTown: true, hasShortWay: (x: number) => x > 5 };
     const inTown = Array.from({ length: 60 }, () => openSpot(stage, town, 15, 30));
     expect(inTown.every((spot) => spot !== null && spot[0] > 5)).toBe(true);
+  });
+
+  it('blood, sparks and spells in the air have no shadow below them', () => {
+    const batches: { floats: boolean }[] = [];
+    const createBillboardBatch = () => {
+      const batch = { positions: [[0, 0, 0]], floats: false };
+      batches.push(batch);
+      return batch;
+    };
+    const renderer = { createBillboardBatch, createLight: () => ({ position: [0, 0, 0] }) } as never;
+    new Bursts(renderer).show(EFFECT.blood, [0, 1, 0], 0.5);
+    const spell = { load: { kind: 'spell', spell: { element: 0 } }, position: [0, 1, 0], age: 0 };
+    new MissileSprites(renderer).show([spell as unknown as Missile]);
+    expect(batches.map(({ floats }) => floats)).toEqual([true, true]);
   });
 
   it('a foe dies at once when a quest kills it', () => {

@@ -80,6 +80,7 @@ export class MissileSprites {
   #flat(record: number, from: Vec3): Shown {
     const { renderer } = this;
     const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, record, SPELL_SIZE, [from]);
+    batch.floats = true;
     const light = record in ELEMENT_COLOURS ? spellLight(renderer, record, from, GLOW_RADIUS) : null;
     return {
       follow({ position, age }) {

@@ -104,6 +104,7 @@ export function testFight(
       each: [],
       visible: true,
       thins: false,
+      floats: false,
       release: nothing,
     }),
     createLight: () => ({ position: [0, 0, 0], release: nothing }) as unknown as Light,

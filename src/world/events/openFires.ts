@@ -86,6 +86,7 @@ export class OpenFires {
       const from = at.map(([x, y, z]): Vec3 => [x, y - rises, z]);
       const batch = renderer.createBillboardBatch(archive, record, { w, h }, from);
       batch.thins = isSmoke;
+      batch.floats = isSmoke;
       this.#burning.add(batch);
       if (rises > 0) this.#rising.set(batch, rises);
       life.onEnd(() => {

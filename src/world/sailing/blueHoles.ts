@@ -165,6 +165,7 @@ export class BlueHoles {
       patch: Array.from({ length: SHADOWS }, (_, shadow) => markOf(SHADOW_SIZE, SHADOW_OPACITY, shadow)),
       pit: markOf(wide),
     };
+    this.#hole.mist.floats = true;
   }
 
   async #enter(pixel: MapPixel): Promise<void> {

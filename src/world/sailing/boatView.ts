@@ -281,6 +281,7 @@ export class BoatView {
     this.#spray.update(
       speed < MIN_SPRAY_SPEED ? 0 : speed / 8,
       speed < MIN_WAKE_SPEED ? 0 : speed / 5,
+      speed,
       seconds,
     );
   }

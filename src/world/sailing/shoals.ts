@@ -96,6 +96,7 @@ export class Shoals {
     const places = Array.from({ length: row.shoal }, (): MutableVec3 => [x, y, z]);
     const size = { w: row.wide, h: row.high };
     const batch = renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf(row.fish), size, places);
+    batch.floats = true;
     const shoal: Shoal = { row, batch, middle: [x, y, z], yaw: Math.random() * Math.PI * 2, age: 0 };
     this.#shoals.push(shoal);
     this.#swim(shoal, 0);

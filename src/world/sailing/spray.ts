@@ -46,10 +46,14 @@ export class Spray {
     for (const oar of this.#oars) oar.emit(drops);
   }
 
-  /** Strength of the spray at `bow` and `stern`, 0 for a boat at rest. */
-  update(bow: number, stern: number, seconds: number): void {
+  /** Strength of the spray at `bow` and `stern`, 0 for a boat at rest. `speed` is hers in m/s. */
+  update(bow: number, stern: number, speed: number, seconds: number): void {
     if (!this.#isSeen) return;
-    for (const system of this.#bow) system.strength = bow;
+    for (const system of this.#bow) {
+      system.strength = bow;
+      // She would sail through drops that stay behind, and they would fall on her deck.
+      system.drift = speed;
+    }
     for (const system of this.#stern) {
       system.strength = stern;
       system.play();
@@ -66,6 +70,7 @@ export class Spray {
       return;
     }
     this.#batch ??= this.renderer.createBillboardBatch(...SPRAY_FLAT, 1, this.#places);
+    this.#batch.floats = true;
     const { positions, each } = this.#batch;
     let count = 0;
     for (const system of this.#all) {

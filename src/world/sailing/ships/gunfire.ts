@@ -138,6 +138,7 @@ export class Gunfire {
     this.fleet.bursts.show(EFFECT.burst, at, 1.2);
     this.world.playAt(SOUND.SpellBlast, at, 0.9, SOUND_DISTANCE);
     flying.batch = this.world.renderer.createBillboardBatch(MISSILES_ARCHIVE, BALL_RECORD, BALL_SIZE, [at]);
+    flying.batch.floats = true;
   }
 
   /** Scene position of a ball after `flown` metres. Returns a shared array. */
