@@ -80,8 +80,8 @@ test('the watch helps wounded companions up before it takes the player away', ()
   expect(world.doors.barredIn.first()).toBeNull();
 });
 
-async function beside(who: Fellow, saved = {}) {
-  const { stage } = testFight();
+async function beside(who: Fellow, saved = {}, furniture: Parameters<typeof testFight>[1] = []) {
+  const { stage } = testFight(1, furniture);
   const played = new Emitter<[number]>();
   const world = testWorld({
     clock: { ownMinutes: 100 },
@@ -108,6 +108,14 @@ test.each([true, false])(
     if (staysBehind) expect([orla!.leader, orla!.isForgotten]).toEqual([null, true]);
   },
 );
+
+test('somebody who sat at a table stands beside their stool, not on it', async () => {
+  const stool = [[-0.2, 0, 2.8] as const, [0.2, 0.46, 3.2] as const] as const;
+  const table = [[-0.8, 0, 3.3] as const, [0.8, 0.75, 4.3] as const] as const;
+  const [x, y, z] = (await beside(friend, {}, [stool, table])).stage.foes[0]!.feet;
+  expect(y).toBeLessThan(0.1);
+  expect(Math.hypot(x, z - 3)).toBeLessThan(2);
+});
 
 test('nobody walks beside the player for a vision', async () => {
   expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);

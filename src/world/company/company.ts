@@ -44,6 +44,15 @@ const COMPANION = v.object({
 /** By id. */
 const SAVED = savedForm('company', book(COMPANION, 20));
 
+/** The place itself, or free floor beside it: somebody who sat there would stand on their chair. */
+function besideSeat({ collider, random }: FightStage, at: MutableVec3): MutableVec3 | null {
+  const [x, y, z] = at;
+  if (collider.sphereOverlaps([x, y + 0.5, z], 0.3).length === 0) return at;
+  const isOnTable = (_x: number, floor: number) => Math.abs(floor - y) > 0.2;
+  const search = new SpawnSearch(collider, [x, y + SPAWN_EYE, z], 0, 0, isOnTable, random);
+  return search.find({ minDistance: 0.6, maxDistance: 1.6, lineOfSightCheck: false }, 40);
+}
+
 export class Company {
   /** A companion has died or was left behind while down. */
   readonly lost = new Emitter<[who: Fellow]>();
@@ -203,7 +212,7 @@ export class Company {
       companion.isLoading = false;
     });
     if (stage.life.over || !this.#companions.includes(companion)) return;
-    const spot = companion.beginsAt?.() ?? this.#spot();
+    const spot = (companion.beginsAt && besideSeat(stage, companion.beginsAt())) ?? this.#spot();
     companion.beginsAt = null;
     if (!spot) return;
     companion.growTo(this.world.player.level);
