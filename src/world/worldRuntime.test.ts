@@ -35,6 +35,6 @@ test('doors of buildings are heard, except those that stay closed', () => {
     WorldRuntime.prototype.enterBuilding.call(world, {} as BuildingSite, way as never);
     return played.mock.calls.splice(0).map(([sound]) => sound);
   };
-  expect([enter(null), enter({ why: 'closed' })]).toEqual([[SOUND.DoorOpen], []]);
+  expect([enter(null), enter({ why: 'closed' })]).toEqual([[SOUND.DoorClose], []]);
   played.mockRestore();
 });

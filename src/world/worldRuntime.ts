@@ -96,8 +96,11 @@ const DOOR_VOLUME = 0.7;
 /** Height of the eyes in metres, while there is no player yet. */
 const EYE_HEIGHT_M = 1.7;
 
-/** Without a position, because sounds with one end with their scene. */
-const playDoor = (): void => audio.playOneShot(SOUND.DoorOpen, DOOR_VOLUME);
+/**
+ * The door closes behind the player. Without a position, because sounds with one end with their scene. An opening door has
+ * a caption, which would tell players what they do themselves.
+ */
+const playDoor = (): void => audio.playOneShot(SOUND.DoorClose, DOOR_VOLUME);
 
 /** Says so if the rooms behind a door cannot be loaded: the screen has only turned dark for a moment. */
 async function goIn(entering: Promise<boolean>): Promise<void> {
