@@ -4,6 +4,7 @@ import type { AccountService } from '../../../net/account/accountService';
 import { changeReputation } from '../../../rules/guilds/factions';
 import { GUILDS } from '../../../rules/guilds/guilds';
 import { testCharacter } from '../../../rules/testCharacter';
+import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import { Chapters } from './chapters';
 
@@ -30,4 +31,19 @@ test('Merit that could not be reported is sent again, once', async () => {
     await Promise.resolve();
   }
   expect(told).toEqual(['lost', 3]);
+});
+
+test.each([
+  ['a chair that the player has won', 7, [{ guild: 'FightersGuild', rank: 9 }], 9],
+  ['a chair that the player has lost', 8, [], 7],
+  ['nothing if the rank stays', 7, [], 7],
+])('players who come in read of %s', async (_, before, chairs, after) => {
+  const player = testCharacter({ guilds: [{ guild: 'FightersGuild', rank: before }] } as object);
+  const lines: string[] = [];
+  const stop = onHudText((line) => lines.push(line));
+  const service = { ask: async () => ({ ok: true, chairs }) } as unknown as AccountService;
+  await new Chapters(testWorld({ player, playedFrame: new Emitter() }), service, 'ann').begin();
+  stop();
+  expect(player.guilds?.[0]?.rank).toBe(after);
+  expect(lines).toEqual(before === after ? [] : [expect.stringContaining('Fighters Guild')]);
 });

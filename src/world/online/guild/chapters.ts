@@ -7,17 +7,20 @@ import { numberOf, recordsOf, textOf } from '../../../core/loose';
 import type { AccountService } from '../../../net/account/accountService';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { GUILDS } from '../../../rules/guilds/guilds';
+import type { Membership } from '../../../rules/guilds/membership';
 import {
   COUNCIL,
   chapterRanksNote,
+  guildDisplayName,
   HEAD,
   MAX_MERIT,
   MAX_REVIEW_RANK,
 } from '../../../rules/online/guilds/chapters';
 import { DAILY_STANDING } from '../../../rules/online/guilds/standing';
+import { nameOf } from '../../../rules/tableNames';
 import { labelled } from '../../../text/compose';
 import { t } from '../../../text/textManager';
-import { messageBox } from '../../../ui/notify';
+import { hudText, messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import { STANDING_FOR_DEEDS } from './standing';
 
@@ -37,6 +40,14 @@ function chapterNotes(): readonly string[] {
     labelled(t(`notice.chapters.${entry}.name`), t(`notice.chapters.${entry}.words`, args)),
   );
   return [rank!, '', standing!];
+}
+
+/** Names the chair that the player has now, or says why they have none any more. */
+function rankNews(name: string, { guild, rank }: Membership): string {
+  const title = GUILDS.find(({ key }) => key === guild)?.titles[rank] ?? '';
+  return rank > MAX_REVIEW_RANK
+    ? labelled(guildDisplayName(guild) ?? '', t('guilds.isRank', { name, rank: nameOf('guild', title) }))
+    : (chapterRanksNote([guild]) ?? '');
 }
 
 export class Chapters {
@@ -74,9 +85,12 @@ export class Chapters {
     const chairs = new Map(
       recordsOf(answer['chairs']).map(({ guild, rank }) => [textOf(guild), numberOf(rank)]),
     );
-    for (const membership of player.guilds ?? [])
-      if (membership.rank >= MAX_REVIEW_RANK)
-        membership.rank = chairs.get(membership.guild) ?? MAX_REVIEW_RANK;
+    for (const membership of player.guilds ?? []) {
+      const { guild, rank: before } = membership;
+      if (before < MAX_REVIEW_RANK) continue;
+      membership.rank = chairs.get(guild) ?? MAX_REVIEW_RANK;
+      if (membership.rank !== before) hudText(rankNews(player.name, membership));
+    }
   }
 
   /** Merit since the last report. */
