@@ -55,6 +55,14 @@ export function reachOf({ xx, xz, zz }: Pick<RockEgg, 'xx' | 'xz' | 'zz'>, dx: n
   return xx * dx * dx + 2 * xz * dx * dz + zz * dz * dz;
 }
 
+/** Height of a rock's upper side at a position in its layout; -Infinity beside it. */
+export function topOf(rock: RockEgg, x: number, z: number): number {
+  const [dx, dz] = [x - rock.x, z - rock.z];
+  const reach = reachOf(rock, dx, dz);
+  if (reach >= 1) return -Infinity;
+  return rock.y + rock.east * dx + rock.north * dz + rock.high * Math.sqrt(1 - reach);
+}
+
 /** The ellipsoid of a rock in its layout; null for other objects. */
 export function rockEgg(object: LayoutObject): RockEgg | null {
   const size = object.modelId === undefined ? undefined : ROCK_SIZES[object.modelId];

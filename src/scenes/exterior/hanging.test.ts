@@ -8,7 +8,7 @@ const boxAt = (x: number, y: number, z = 0, stretched = 1) =>
 
 test.each([
   { what: 'a box on the ground', box: boxAt(0, 1), hangs: false },
-  { what: 'a plank beside another one', box: boxAt(4.5, 6), hangs: false },
+  { what: 'a plank beside another one', box: boxAt(4.3, 6), hangs: false },
   { what: 'a roof high above a house', box: boxAt(0, 10), hangs: true },
   { what: 'a post beside a platform, with a gap', box: boxAt(6, 6), hangs: true },
 ])('$what', ({ box, hangs }) => {

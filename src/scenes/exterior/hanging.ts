@@ -30,7 +30,7 @@ export function boxAround(positions: ArrayLike<number>, matrix: ArrayLike<number
 }
 
 /** Metres between two things that still look joined. */
-const GAP_M = 0.8;
+const GAP_M = 0.4;
 
 /** Whether a model touches neither the ground or water below it, whose height is `surface`, nor any other model. */
 export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox[]): boolean {

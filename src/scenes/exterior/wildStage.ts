@@ -11,7 +11,7 @@ import { type MutableVec3, TILE_METRES, type Vec3 } from '../../core/units';
 import { wildernessLayout } from '../../land/wilderness/catalogue';
 import type { LayoutObject } from '../../land/wilderness/layout';
 import { groundIn, type StandingSite } from '../../land/wilderness/press';
-import { isBoulder, ROCK_SIZES, type RockEgg, rockEgg } from '../../land/wilderness/rocks';
+import { isBoulder, ROCK_SIZES, type RockEgg, rockEgg, topOf } from '../../land/wilderness/rocks';
 import { WALKABLE } from '../../player/bodySizes';
 import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/types';
 import { stationShown } from '../../rules/crafts/stations';
@@ -154,8 +154,7 @@ export class WildStage implements PositionHolder {
         other &&
         other !== rock &&
         other.y - other.tall < LOW_ROCK_M &&
-        other.y + other.tall > foot - 1 &&
-        Math.hypot(other.x - rock.x, other.z - rock.z) < Math.max(other.wide, other.deep) + rock.wide / 2,
+        topOf(other, rock.x, rock.z) > foot - 1,
     );
   }
 

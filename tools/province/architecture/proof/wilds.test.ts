@@ -3,12 +3,13 @@ import type { Vec3 } from '../../../../src/core/units';
 import { WILDERNESS_LAYOUT_NAMES } from '../../../../src/land/wilderness/catalogue';
 import { HeightField } from '../../../../src/physics/heightField';
 import { SolidWorld } from '../../../../src/physics/solidWorld';
-import type { FlatPlacement } from '../../../../src/render/types';
+import type { FlatPlacement, PlacedMesh } from '../../../../src/render/types';
 import { WildStage } from '../../../../src/scenes/exterior/wildStage';
 import type { Stage } from '../../../../src/scenes/stage';
 import { Things } from '../../../../src/scenes/things';
 import { ModelStore } from '../stage';
 import { addWildModels } from '../wilds';
+import { findFloating } from './support';
 import { Walk } from './walk';
 
 const store = new ModelStore();
@@ -23,7 +24,12 @@ function standing(layoutName: string, groundAt = (_x: number, _z: number) => 0) 
     flats.push(...placed);
     return shown();
   };
-  const renderer = { createStatics: shown, createFlats, createLight: shown };
+  const statics: PlacedMesh[] = [];
+  const createStatics = (placed: readonly PlacedMesh[]) => {
+    statics.push(...placed);
+    return shown();
+  };
+  const renderer = { createStatics, createFlats, createLight: shown };
   const climbedTo: Vec3[] = [];
   const stage = {
     collider: solid,
@@ -42,7 +48,7 @@ function standing(layoutName: string, groundAt = (_x: number, _z: number) => 0) 
   );
   for (const _ of site.putUp());
   for (const { use } of stage.things) use();
-  return { site, solid, climbedTo, flats };
+  return { site, solid, climbedTo, flats, statics };
 }
 
 it('the candles, fires and chests of a shrine stand on its bowls, not inside or beside them', () => {
@@ -83,16 +89,24 @@ it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls o
   expect(solid.raycast([-9, 0.1, 24.8], [1, 0, 0], 16)).toBeLessThan(16);
 });
 
-it.each(WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name)))(
-  'the player can get to everybody and to all loot of %s',
-  (layoutName) => {
-    const { site, solid, climbedTo } = standing(layoutName);
-    solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
-    const [east, north] = site.size;
-    const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, east + 10, north + 10]);
-    for (const end of climbedTo) walk.continueFrom(end);
-    // What lies on a table is in reach from the floor.
-    const lost = site.posts.filter(({ position: [x, y, z] }) => !walk.reaches([x, y < 2.5 ? 0 : y, z], 1.6));
-    expect(lost.map(({ kind, position }) => [kind, ...position])).toEqual([]);
-  },
-);
+const SITES = WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name));
+
+it.each(SITES)('no large piece of %s floats', (layoutName) => {
+  const { statics } = standing(layoutName);
+  const models = statics.map(({ mesh, matrix }, index) => ({ name: String(index), mesh, matrix }));
+  const floating = findFloating(models, ({ low }) => low[1] < 0.3).filter(
+    ({ low, high }) => Math.hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]) > 2,
+  );
+  expect(floating.map(({ low, high }) => [...low, ...high])).toEqual([]);
+});
+
+it.each(SITES)('the player can get to everybody and to all loot of %s', (layoutName) => {
+  const { site, solid, climbedTo } = standing(layoutName);
+  solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
+  const [east, north] = site.size;
+  const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, east + 10, north + 10]);
+  for (const end of climbedTo) walk.continueFrom(end);
+  // What lies on a table is in reach from the floor.
+  const lost = site.posts.filter(({ position: [x, y, z] }) => !walk.reaches([x, y < 2.5 ? 0 : y, z], 1.6));
+  expect(lost.map(({ kind, position }) => [kind, ...position])).toEqual([]);
+});

@@ -330,7 +330,9 @@ function palisade(b: MeshBuilder): void {
 }
 
 /** Light canvas over a ridge pole, and a banner that can be seen from far away. */
-function tent(b: MeshBuilder): void {
+/** `below` is how far its cloth continues below the ground, for tents that a layout tilts. */
+export function drawTent(b: MeshBuilder, below = 0): void {
+  const foot = 1.7 * (1 + below / 2.3);
   const both = (surface: Surface, corners: readonly Vec3[]) => {
     b.face(surface, corners);
     b.face(surface, [...corners].reverse());
@@ -338,20 +340,20 @@ function tent(b: MeshBuilder): void {
   for (const yaw of [0, Math.PI]) {
     b.within([0, 0, 0], yaw, () =>
       both('sailcloth', [
-        [-2.2, 0, -1.7],
-        [2.2, 0, -1.7],
+        [-2.2, -below, -foot],
+        [2.2, -below, -foot],
         [2.2, 2.3, 0],
         [-2.2, 2.3, 0],
       ]),
     );
   }
   both('sailcloth', [
-    [-2.2, 0, 1.7],
-    [-2.2, 0, -1.7],
+    [-2.2, -below, foot],
+    [-2.2, -below, -foot],
     [-2.2, 2.3, 0],
   ]);
-  post(b, 'woodDark', 2.1, 0, 2.4, 0.05);
-  post(b, 'woodDark', -2.35, 0, 4.6, 0.05);
+  post(b, 'woodDark', 2.1, 0, 2.4, 0.05, -below - 0.2);
+  post(b, 'woodDark', -2.35, 0, 4.6, 0.05, -below - 0.2);
   both('clothRed', [
     [-2.3, 3.2, 0],
     [-1.3, 3.45, 0.12],
@@ -384,7 +386,7 @@ function harbourCrane(b: MeshBuilder): void {
 export const SCENERY = {
   harbourCrane,
   palisade,
-  tent,
+  tent: (b) => drawTent(b),
   curtainWall,
   watchTower: (b) => drawTower(b, 'castleStone', [0, 0], 3.2, 9, null),
   cornerTower: (b) => drawTower(b, 'castleStone', [0, 0], 4.2, 11, 'slate', -0.8),

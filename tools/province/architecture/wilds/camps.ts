@@ -9,7 +9,7 @@ import { FURNITURE, type Furniture } from '../interiors/furniture';
 import type { MeshBuilder } from '../kit/mesh';
 import { drawGabledRoof } from '../kit/roofs';
 import { drawBox, drawColumn } from '../kit/shapes';
-import { SCENERY, type Scenery } from '../town/scenery';
+import { drawTent, SCENERY, type Scenery } from '../town/scenery';
 import { drawBoat, drawCog } from '../town/ships';
 
 export type Draw = (b: MeshBuilder) => void;
@@ -161,20 +161,18 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [448, hut(5.2, 6.4, 0)],
   [450, hut(4.4, 5.2, 0)],
   [43502, lookout(0.36, -2.7, [-1.6, 1.6], [1.4, 4.6])],
-  // Layouts rotate it so that its x axis points up. The floor and posts are drawn accordingly.
+  // A lookout on a trunk along the x axis. One camp has it upright, another one has it fallen: there the trunk must be
+  // long enough to reach the ground.
   [
     41738,
     (b) => {
       drawBox(b, 'boards', [-0.95, -1.5, -1.5], [-0.81, 1.5, 1.5]);
-      for (const y of [-1.4, 1.4]) {
-        for (const z of [-1.4, 1.4])
-          drawBox(b, 'logs', [-6, y - 0.11, z - 0.11], [-0.81, y + 0.11, z + 0.11]);
-      }
+      drawBox(b, 'logs', [-10, -0.3, -0.3], [-0.95, 0.3, 0.3]);
     },
   ],
   // Tents and beds
   [41734, scenery('tent')],
-  [41735, scenery('tent')],
+  [41735, (b) => drawTent(b, 1.4)],
   [41609, scenery('tent', 0.7)],
   [41606, furniture('bedPoor', 0.5)],
   [41608, furniture('bedPoor', 0.5)],
