@@ -22,6 +22,8 @@ const FLIGHT_S = 7;
 /** Least height above the water, and greatest slope, that animals walk on. */
 const MIN_HEIGHT = 0.4;
 const MAX_SLOPE = 1.2;
+/** Height of an animal's middle in metres, and the room that it needs around it. */
+const [MIDDLE_M, ROOM_M] = [0.8, 0.35];
 
 interface Animal {
   readonly feet: MutableVec3;
@@ -119,8 +121,11 @@ export class Herds {
 
   /** Puts an animal on the ground. Returns false if it cannot stand there. */
   #putOnGround({ feet, figure }: Animal): boolean {
-    const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
+    const { collider } = this.world.controller.scene.stage;
+    const high = collider.groundHeight(feet[0], feet[2]);
     if (!(high > MIN_HEIGHT)) return false;
+    // Rocks, tents and walls.
+    if (collider.sphereOverlaps([feet[0], high + MIDDLE_M, feet[2]], ROOM_M).length > 0) return false;
     feet[1] = high;
     figure.position[0] = feet[0];
     figure.position[1] = high;
