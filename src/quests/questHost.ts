@@ -98,6 +98,8 @@ export interface QuestText {
   /** Number of the message and key of its script, if known. */
   readonly of?: { readonly quest: string; readonly message: number };
   readonly lines: readonly { readonly text: string }[];
+  /** Must not interrupt a fight. */
+  readonly isAside?: true;
 }
 
 export interface QuestQuestion extends QuestText {

@@ -514,7 +514,7 @@ export class QuestEngine implements QuestCommons {
       if (together && !raised.isPrivate)
         together.told[raised.message] = (together.told[raised.message] ?? 0) + 1;
       let isSeen: unknown;
-      if (!raised.choices) isSeen = this.host.tell(text);
+      if (!raised.choices) isSeen = this.host.tell(raised.isAside ? { ...text, isAside: true } : text);
       else {
         const question = { ...raised, text };
         quest.questions.push(question);

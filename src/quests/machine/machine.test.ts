@@ -421,6 +421,14 @@ clear _hurt_
     expect(play.heard()).toBe('1016 1016');
   });
 
+  it('lets only the first words of a foe interrupt the fight', () => {
+    const { engine, hurt } = start('_hurt_ task:\ninjured _beast_ saying 1016\nclear _hurt_\n');
+    const told: unknown[] = [];
+    engine.host.tell = ({ isAside }) => told.push(isAside);
+    for (let blow = 0; blow < 3; blow++) hurt();
+    expect(told).toEqual([undefined, true, true]);
+  });
+
   it('has an answer to clicks that no task handles', () => {
     const play = start(`clicked npc _friend_ say 1030
 

@@ -55,6 +55,8 @@ export interface RaisedMessage {
   readonly text?: QuestText;
   /** A film instead of a message. */
   readonly film?: number;
+  /** Repeated words of a foe. */
+  readonly isAside?: boolean;
   /** Shown only to this player, not to friends in the same quest: letters, and replies to this player's questions. */
   readonly isPrivate?: boolean;
 }
@@ -535,6 +537,11 @@ export class Quest {
     if (!this.hasText(id)) return;
     if (ONCE_PER_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
     this.raised.push({ message: id, isPrivate });
+  }
+
+  /** Words of a foe. Only the first of them interrupt the fight. */
+  cry(id: number): void {
+    if (this.hasText(id)) this.raised.push({ message: id, isAside: this.pages.has(id) });
   }
 
   /** Shows a film, in order with the messages around it. */

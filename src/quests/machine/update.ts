@@ -57,7 +57,9 @@ function holds(quest: Quest, task: QuestTask, condition: QuestAction): boolean {
 
 function sayOf(quest: Quest, condition: QuestAction): void {
   const message = condition.fields['message'];
-  if (typeof message === 'number') quest.say(message);
+  if (typeof message !== 'number') return;
+  if (condition.typeName === 'InjuredFoe') quest.cry(message);
+  else quest.say(message);
 }
 
 /** A task whose conditions include states is set exactly while one of them holds. */

@@ -126,7 +126,7 @@ function runSpawner(
       // If there was no room for the foes, retry until there is. That does not use up one of the limited tries.
       if (times > 0) memory['due'] = isSent ? 0 : 1;
       if (!isSent) return true;
-      quest.say(message);
+      quest.cry(message);
     }
     // Tries skipped during a rest or journey are neither made up for nor counted.
     if (pause > 0) memory['next'] += Math.floor((now - memory['next']) / pause + 1) * pause;

@@ -3,7 +3,8 @@ import { testWorld } from '../../testWorld';
 import { QuestMessages } from './messages';
 
 const messageBox = vi.hoisted(() => vi.fn((_text: unknown) => Promise.resolve(1)));
-vi.mock('../../../ui/notify', () => ({ messageBox }));
+const hudText = vi.hoisted(() => vi.fn());
+vi.mock('../../../ui/notify', () => ({ messageBox, hudText }));
 
 beforeEach(() => messageBox.mockClear());
 
@@ -15,6 +16,11 @@ const fight = () =>
     untilVisible: () => Promise.resolve(),
     until: (isDone) => (isDone() ? Promise.resolve() : new Promise(() => {})),
   });
+
+test('words that must not interrupt a fight are a line on the screen', () => {
+  new QuestMessages(fight()).tell({ lines: [{ text: '"Stop' }, { text: 'them!"' }], isAside: true });
+  expect(hudText).toHaveBeenCalledWith('"Stop them!"');
+});
 
 test('a quest moves the player out of a fight that other players can see', async () => {
   await new Promise<void>((done) => {

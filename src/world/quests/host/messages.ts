@@ -8,7 +8,7 @@ import { withKeys } from '../../../systems/input/keyOf';
 import { splitSentences } from '../../../text/compose';
 import { hasText, t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
-import { type MessageBoxOptions, messageBox } from '../../../ui/notify';
+import { hudText, type MessageBoxOptions, messageBox } from '../../../ui/notify';
 import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
@@ -119,7 +119,8 @@ export class QuestMessages {
   }
 
   tell(text: QuestText): void {
-    if (this.#heard) this.#heard.push(text);
+    if (text.isAside) hudText(paragraphsOf(text).join(' '));
+    else if (this.#heard) this.#heard.push(text);
     else void this.#queue.show(text, this.#speaker);
   }
 
