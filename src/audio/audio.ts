@@ -105,8 +105,6 @@ export interface FarSound {
 
 export interface PlaceOptions {
   readonly maxDistance?: number;
-  /** Repeats until it is stopped. */
-  readonly loop?: boolean;
   readonly pitch?: number;
 }
 
@@ -310,11 +308,11 @@ export class AudioEngine implements PositionHolder {
 
   /** Plays a sound at a position. Returns a function that fades it out and stops it. */
   play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
-    const { maxDistance = DEFAULT_REACH_M, loop = false, pitch = 1 } = options;
+    const { maxDistance = DEFAULT_REACH_M, pitch = 1 } = options;
     const away = Math.hypot(...([0, 1, 2] as const).map((axis) => position[axis] - this.#ear[axis]));
-    if (!loop && away < maxDistance) observeOneShot?.({ id, turn: this.#turnTo(position) });
-    if (!loop && (away >= maxDistance || this.#placed.size >= MAX_PLACED)) return () => {};
-    const source = this.#source(id, loop, pitch);
+    if (away < maxDistance) observeOneShot?.({ id, turn: this.#turnTo(position) });
+    if (away >= maxDistance || this.#placed.size >= MAX_PLACED) return () => {};
+    const source = this.#source(id, false, pitch);
     const lane = this.#laneOf(id);
     if (!source || !this.context || !lane) return () => {};
     const gain = this.context.createGain();
@@ -322,7 +320,7 @@ export class AudioEngine implements PositionHolder {
     panner.panningModel = PANNING_MODEL;
     // The gain handles the distance.
     panner.rolloffFactor = 0;
-    const wall = !loop && this.isBehindWall(position) ? wallFilter(this.context) : null;
+    const wall = this.isBehindWall(position) ? wallFilter(this.context) : null;
     const placed: Placed = {
       source,
       gain,
@@ -340,7 +338,7 @@ export class AudioEngine implements PositionHolder {
       this.#placed.delete(placed);
       releaseNodes(source, gain, panner, ...(wall ? [wall] : []));
     };
-    source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
+    source.start();
     return () => this.#fade(gain, source, VOICE_FADE_S);
   }
 
