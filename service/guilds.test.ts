@@ -102,6 +102,14 @@ test('a guild accepts members, has its own channel, and gives its goods to the l
   ]);
 });
 
+test('who invites a guest or a member of another guild reads that it is about them', async () => {
+  const [ann, ben, guest] = [await comes('Ann'), await comes('Ben'), await join('Cid')];
+  await found(ann);
+  await found(ben);
+  const refusals = [guest, ben].map(({ character: to }) => refused(ann, 'inviteToGuild', { to }));
+  expect(await Promise.all(refusals)).toEqual(['guildGuest', 'guildTaken']);
+});
+
 test('players read that a guild has accepted them, changed their rank, and sent them away', async () => {
   const [ann, ben] = [await comes('Ann'), await comes('Ben')];
   const guild = await found(ann);

@@ -139,6 +139,19 @@ async function checkMayBelong(
   return known;
 }
 
+/** What a member reads instead, if a refusal is about the player whom they want in their guild. */
+const ABOUT_OTHERS: Readonly<Partial<Record<string, string>>> = {
+  guildsNeedAccount: 'guildGuest',
+  guildAlready: 'guildTaken',
+  guildCharacter: 'guildTheirOther',
+};
+
+const aboutOther = <T>(work: Promise<T>): Promise<T> =>
+  work.catch((error: unknown) => {
+    const code = error instanceof Refusal ? ABOUT_OTHERS[error.code] : undefined;
+    throw code === undefined ? error : new Refusal(code);
+  });
+
 /** Finds another member of the guild. Refuses if there is none with this id. */
 async function findMember(
   { sql }: Pick<Call, 'sql'>,
@@ -222,12 +235,12 @@ export const GUILDS: Answers<
         and not by_guild and at > ${now - WISH_TTL_MS}) as wishes
       from characters where ${to === '' ? sql`key = ${nameKey(named)}` : sql`id = ${to}`}`;
     if (!guest) throw new Refusal('noPlayer');
-    await checkMayBelong(call, guest.id);
+    await aboutOther(checkMayBelong(call, guest.id));
     if (guest.wishes) {
-      await addMember(call, guild.id, guest.id);
+      await aboutOther(addMember(call, guild.id, guest.id));
       await notify(sql, guest.id, 'guildAccepts', { name: guild.name });
     } else {
-      if (await findGuild(call, guest.id)) throw new Refusal('guildAlready');
+      if (await findGuild(call, guest.id)) throw new Refusal('guildTaken');
       const args = { guild: guild.id, name: guild.name, by: character.name, inviter: character.id };
       if (await wish(call, guild.id, guest.id, true)) await notify(sql, guest.id, 'guildInvites', args);
     }
