@@ -1,10 +1,12 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
+import { seededRandom } from '../../src/core/random';
 import { npcOfIndividual } from '../../src/quests/individuals';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { Quest } from '../../src/quests/machine/quest';
+import { makeQuestItem } from '../../src/quests/machine/questItems';
 import { questSection, questsOfHeir } from '../../src/quests/machine/questSaves';
 import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
 import { standsAt } from '../../src/quests/machine/whereabouts';
@@ -743,6 +745,19 @@ describe('all scripts', () => {
       library.keys.flatMap((key) => judgeQuest(library, key).faults.map((fault) => `${key}: ${fault}`)),
     ).toEqual([]);
   }, 300_000);
+
+  it('let the player keep only what can be read or sold', () => {
+    const useless = library.keys.flatMap((key) => {
+      const { resources, tasks } = library.definition(key)!;
+      const lines = tasks.flatMap((task) => task.lines.map(({ text }) => text));
+      return resources.filter((one) => {
+        if (one.kind !== 'Item' || one.used > 0 || !lines.includes(`make ${one.symbol}_ permanent`))
+          return false;
+        return makeQuestItem(one.item, library.tablesOf(key), 1, seededRandom(1)).record.value === 0;
+      });
+    });
+    expect(useless).toEqual([]);
+  });
 
   it('pay once, answer nobody from afar and give useful hints if the player talks to everybody too early', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
