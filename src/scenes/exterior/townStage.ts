@@ -129,6 +129,7 @@ export class TownStage {
 
   *putUp(corner: () => Vec3): Generator<void> {
     const { location } = this.plan;
+    const { data } = this.stage.art;
     // Blocks near the player come first.
     const [cornerX, , cornerZ] = corner();
     const [playerX, , playerZ] = this.stage.body.pos;
@@ -142,7 +143,7 @@ export class TownStage {
       for (const [index, building] of block.buildings.entries()) {
         const key = buildingKey(column, row, index);
         const exterior = this.#blooms
-          ? withGarden(building.exterior, `${location.storedName} ${key}`)
+          ? withGarden(building.exterior, `${location.storedName} ${key}`, (id) => data.mesh(id))
           : building.exterior;
         const swaps = this.#boardOf({ key, building });
         const part = { name: `house${index}`, part: exterior, place: building, ...(swaps ? { swaps } : {}) };

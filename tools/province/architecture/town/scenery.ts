@@ -332,7 +332,6 @@ function palisade(b: MeshBuilder): void {
 /** Light canvas over a ridge pole, and a banner that can be seen from far away. */
 /** `below` is how far its cloth continues below the ground, for tents that a layout tilts. */
 export function drawTent(b: MeshBuilder, below = 0): void {
-  const foot = 1.7 * (1 + below / 2.3);
   const both = (surface: Surface, corners: readonly Vec3[]) => {
     b.face(surface, corners);
     b.face(surface, [...corners].reverse());
@@ -340,16 +339,16 @@ export function drawTent(b: MeshBuilder, below = 0): void {
   for (const yaw of [0, Math.PI]) {
     b.within([0, 0, 0], yaw, () =>
       both('sailcloth', [
-        [-2.2, -below, -foot],
-        [2.2, -below, -foot],
+        [-2.2, -below, -1.7],
+        [2.2, -below, -1.7],
         [2.2, 2.3, 0],
         [-2.2, 2.3, 0],
       ]),
     );
   }
   both('sailcloth', [
-    [-2.2, -below, foot],
-    [-2.2, -below, -foot],
+    [-2.2, -below, 1.7],
+    [-2.2, -below, -1.7],
     [-2.2, 2.3, 0],
   ]);
   post(b, 'woodDark', 2.1, 0, 2.4, 0.05, -below - 0.2);

@@ -172,7 +172,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   ],
   // Tents and beds
   [41734, scenery('tent')],
-  [41735, (b) => drawTent(b, 1.4)],
+  [41735, (b) => drawTent(b, 1.1)],
   [41609, scenery('tent', 0.7)],
   [41606, furniture('bedPoor', 0.5)],
   [41608, furniture('bedPoor', 0.5)],
