@@ -21,8 +21,10 @@ import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
 import { boatVolume, MOD } from './seaMod';
 
-/** Fraction of full drive below which sails only flap, and the seconds until the player is told so. */
-const [MIN_DRIVE, IDLE_MESSAGE_S] = [0.06, 2.5];
+/** Fractions of full drive below which the square sails only flap, and below which the small headsail moves no ship. */
+const [MIN_DRIVE, MIN_HEADSAIL_DRIVE] = [0.06, 0.2];
+/** Seconds until the player is told that the sails do not pull. */
+const IDLE_MESSAGE_S = 2.5;
 /** Radians per second. */
 const TRIM_SPEED = 0.6;
 
@@ -97,7 +99,7 @@ export class SailOrders {
     // With automatic stowing, the crew furls square sails that would only flap.
     const stows = readModSetting(MOD, 'SailingAssist.AutoStowSquareSails', true);
     wish.sails = this.#square && (draws || !stows);
-    const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > MIN_DRIVE;
+    const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > MIN_HEADSAIL_DRIVE;
     this.#idle = !this.isAnySet || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;
     if (this.#idle >= IDLE_MESSAGE_S && this.#idle - seconds < IDLE_MESSAGE_S) hudText(t('sea.inIrons'));
   }
