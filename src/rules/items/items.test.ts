@@ -18,6 +18,7 @@ import {
   templateNamed,
   templateOf,
 } from './templates';
+import { readySoundOf } from './weapons';
 
 const index = (name: string) => templateNamed(name).index;
 const potion = (fields: Partial<ItemRecord> = {}): ItemRecord => ({
@@ -235,4 +236,13 @@ it.each<[string, Partial<ItemRecord>, number]>([
   ['a shirt without a dye may still be coloured', { ...makeItem(167), dyeColor: 7 }, 7],
 ])('%s', (_, item, colour) => {
   expect(itemDyeColor(item as ItemRecord)).toBe(colour);
+});
+
+it.each([
+  ['Iron:Longsword', 'DrawWeapon'],
+  ['Iron:Dagger', 'DaggerReady'],
+  ['Iron:Mace', 'EquipMaceOrHammer'],
+  ['Iron:Short Bow', 'BowReady'],
+])('%s is taken in hand with the sound %s', (name, sound) => {
+  expect(readySoundOf(makeByName(name))).toBe(sound);
 });

@@ -1,8 +1,9 @@
 /** Damage, speed and reach of each kind of weapon. */
 
 import weaponsSource from '../../../data/tables/weapons.csv?raw';
+import type { SoundName } from '../../core/codes/sounds';
 import { number, oneOf, type Row, readTable, span, text, whole } from '../../core/table';
-import { SKILLS } from '../entity';
+import { SKILLS, type Skill } from '../entity';
 import { usedAs } from './artifacts';
 import type { ItemRecord } from './item';
 
@@ -42,6 +43,18 @@ export function weaponKind(item: ItemRecord | null | undefined): WeaponKind | un
   const index = usedAs(item);
   return WEAPONS.find((weapon) => weapon.index === index) ?? ofMods.get(index);
 }
+
+/** Swords and all others are drawn from a sheath. */
+const READY_SOUNDS: Readonly<Partial<Record<Skill, SoundName>>> = {
+  ShortBlade: 'DaggerReady',
+  Axe: 'EquipMaceOrHammer',
+  BluntWeapon: 'EquipMaceOrHammer',
+  Archery: 'BowReady',
+};
+
+/** The sound of a weapon that is taken in hand. */
+export const readySoundOf = (weapon: ItemRecord): SoundName =>
+  READY_SOUNDS[weaponKind(weapon)?.skill ?? 'LongBlade'] ?? 'DrawWeapon';
 
 /** By template: "Both" is two-handed. */
 export const weaponHands: Readonly<Record<number, 'Either' | 'Both'>> = Object.freeze(

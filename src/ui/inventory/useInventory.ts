@@ -8,7 +8,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { makeGold } from '../../rules/items/makeItem';
 import { dropGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
-import { weaponKind } from '../../rules/items/weapons';
+import { readySoundOf, weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
 import { readSetting } from '../../systems/settings/settings';
 import { announce } from '../announce';
@@ -50,7 +50,7 @@ export interface InventoryHost {
 }
 
 const wearSound = (item: ItemRecord) =>
-  weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
+  weaponKind(item) ? readySoundOf(item) : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
 
 /** Plays a sound when gold is taken. */
 const playGoldSound = ({ group }: ItemRecord) => {

@@ -22,7 +22,7 @@ import type { SpellRecord } from '../../rules/entity';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
-import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
+import { isBow, isShield, isTwoHanded, readySoundOf } from '../../rules/items/weapons';
 import { lycanthropeAttackVoice } from '../../rules/magic/lycanthropy';
 import { weaponGleam } from '../../rules/magic/weaponGleam';
 import { EFFECT } from '../../scenes/foes/bursts';
@@ -280,7 +280,7 @@ export class PlayerWeapon {
     const { arm, world } = this;
     const wasDrawn = arm.drawn;
     arm.toggle();
-    if (!wasDrawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
+    if (!wasDrawn && arm.weapon) world.playAt(SOUND[readySoundOf(arm.weapon)], world.body.pos, 0.6);
   }
 
   #carryOut(deed: ArmAction): void {
