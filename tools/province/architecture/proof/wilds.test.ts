@@ -89,6 +89,13 @@ it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls o
   expect(solid.raycast([-9, 0.1, 24.8], [1, 0, 0], 16)).toBeLessThan(16);
 });
 
+it('the huts of a camp can be entered', () => {
+  const { solid } = standing('WOX_BanditCamp_07');
+  solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
+  const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, 61, 61]);
+  expect([walk.reaches([34.8, 0, 39.1]), walk.reaches([10.5, 0, 31.1])]).toEqual([true, true]);
+});
+
 const SITES = WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name));
 
 it.each(SITES)('no large piece of %s floats', (layoutName) => {

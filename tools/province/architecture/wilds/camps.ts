@@ -95,10 +95,28 @@ function gate(b: MeshBuilder): void {
   drawBox(b, 'logs', [-1.15, -1.5, -0.16], [1.15, 3.4, 0.16]);
 }
 
+/** Half the width of a hut's doorway, its height, and the thickness of the walls, in metres. */
+const [DOORWAY, LINTEL, WALL] = [0.65, 2.05, 0.2] as const;
+
+/** A hut with an open door in the north. `foot` is the height of its floor. */
 function hut(width: number, depth: number, foot: number): Draw {
   return (b) => {
     const [x, z] = [width / 2, depth / 2];
-    drawBox(b, 'logs', [-x, foot - 0.4, -z], [x, foot + 2.5, z], { hidden: ['bottom', 'top'] });
+    const [low, high] = [foot - 0.4, foot + 2.5];
+    const wall = (min: Vec3, max: Vec3) => drawBox(b, 'logs', min, max, { hidden: ['top'] });
+    wall([-x, low, -z], [x, high, -z + WALL]);
+    for (const side of [-1, 1]) {
+      const [west, east] = side < 0 ? [-x, -x + WALL] : [x - WALL, x];
+      wall([west, low, -z + WALL], [east, high, z - WALL]);
+      wall([side < 0 ? -x : DOORWAY, low, z - WALL], [side < 0 ? -DOORWAY : x, high, z]);
+    }
+    wall([-DOORWAY, foot + LINTEL, z - WALL], [DOORWAY, high, z]);
+    drawBox(b, 'boards', [-x + WALL, low, -z + WALL], [x - WALL, foot + 0.04, z - WALL], {
+      top: 'floorBoards',
+      hidden: ['bottom'],
+    });
+    drawBox(b, 'boards', [-x + WALL, high - 0.06, -z + WALL], [x - WALL, high, z - WALL]);
+    drawBox(b, 'boards', [DOORWAY, foot + 0.05, z], [DOORWAY + 0.06, foot + LINTEL, z + 2 * DOORWAY]);
     drawGabledRoof(
       b,
       {
@@ -112,12 +130,6 @@ function hut(width: number, depth: number, foot: number): Draw {
       },
       'boards',
     );
-    b.picture('doorPlank', [
-      [0.5, foot, z + 0.03],
-      [-0.5, foot, z + 0.03],
-      [-0.5, foot + 2, z + 0.03],
-      [0.5, foot + 2, z + 0.03],
-    ]);
   };
 }
 
