@@ -44,6 +44,26 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads to all that is to be done in this town before it leads to another', () => {
+    const brought = (item: string) => `${item} task:\ntoting ${item} and _giver_ clicked\nget item _gold_\n`;
+    const play = start(
+      `place item _thing_ at _cave_
+place item _ring_ at _house_
+
+${brought('_thing_')}
+${brought('_ring_')}
+_all_ task:
+when _thing_ and _ring_
+give pc nothing
+end quest
+`,
+      { people: `${PEOPLE}Item _ring_ ring\n` },
+    );
+    expect(card(play)).toMatch(/House \d$/);
+    play.go('_cave');
+    expect(nextStep(play.quest)?.symbol).toBe('_thing');
+  });
+
   it('names an item that nobody has mentioned only where it lies', () => {
     const play = start(`dialog link for item _thing_
 place item _thing_ at _house_

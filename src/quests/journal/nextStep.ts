@@ -371,8 +371,15 @@ class Search {
       if (isOr) any = easier(any, need);
       else wanted.push(need);
     }
-    // The longest part comes first: talking to a person may have no effect before the rest is done.
-    return easier(wanted.sort(longestFirst).reduce(withNew, NOTHING), any);
+    const { mapId } = this.quest.commons.here;
+    const isHere = (need: Need | null) => {
+      const [first] = need?.steps ?? [];
+      return Number(first?.site?.mapId === mapId && !NOT_TOO_EARLY.includes(first.deed));
+    };
+    // The longest part comes first: talking to a person may have no effect before the rest is done. Of equal ones, the
+    // player does what is in this town before leaving it.
+    wanted.sort((a, b) => longestFirst(a, b) || isHere(b) - isHere(a));
+    return easier(wanted.reduce(withNew, NOTHING), any);
   }
 
   /** Null if the deadline comes first. */
