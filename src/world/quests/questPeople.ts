@@ -7,7 +7,7 @@ import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive, OWN_COATS } from '../../life/towns/coats';
 import { isSouthern, type Person, residentOf } from '../../life/towns/resident';
-import { individualOf } from '../../quests/individuals';
+import { individualOf, npcOfIndividual } from '../../quests/individuals';
 import type { Role } from '../../quests/machine/ending';
 import { tradeText } from '../../quests/machine/macros';
 import { FOES } from '../../rules/foes/foeTable';
@@ -27,14 +27,23 @@ export interface Look {
   readonly record: number;
 }
 
-/** Named characters have their own look. All others look like the townspeople of this climate. */
+/**
+ * Named characters have their own look. All others look like the townspeople of this climate, also the followers of a
+ * Daedra prince, who have the prince's faction. Without `npc`, the character of the faction is meant.
+ */
 export function lookOf(
-  { faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>,
+  {
+    faction,
+    sex,
+    looks,
+    npc = npcOfIndividual(faction),
+  }: Pick<Role, 'faction' | 'sex' | 'looks'> & Partial<Pick<Role, 'npc'>>,
   nameSeed = 0,
   climate: Climate = CLIMATE.Woodlands,
 ): Look {
   if (looks) return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0 };
-  const { look = '', coat = null } = individualOf(faction) ?? {};
+  const named = npc === npcOfIndividual(faction) ? individualOf(faction) : undefined;
+  const { look = '', coat = null } = named ?? {};
   const person = PEOPLE.find((known) => known === look);
   if (person) return { archive: coatedArchive(figureArchive(person), coat ? OWN_COATS[coat] : 0), record: 0 };
   const foe = FOES.find(({ name }) => name === look);
