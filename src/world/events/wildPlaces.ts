@@ -91,7 +91,7 @@ export class WildPlaces {
       position: wild.toScene(wild.middle),
       radius: 1.6,
       height: 2.4,
-      // The whole mound counts: the statue is not in the middle of the site.
+      // The whole shrine counts: the statue is not in the middle of the site.
       solid: wild.key,
       reach: USE_REACH + 1,
       name: () => t('wayside.shrine'),
