@@ -113,7 +113,7 @@ export class PlayerWindows {
       hudText(t('combat.nothingLeft'));
       return;
     }
-    const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
+    const title = this.fights.pileName(pile);
     const before = countsOf({ items: pile.items, gold: 0 });
     // In the shared world, all players see what is in a chest.
     const mayStore = pile.owner === IN_CHESTS && !this.world.sharesLand;

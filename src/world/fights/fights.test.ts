@@ -5,6 +5,7 @@ import type { Json } from '../../core/saveSection';
 import type { NavWays } from '../../physics/navWays';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { InnerScene } from '../../scenes/innerScene';
@@ -52,4 +53,10 @@ it('guards do not wait in a palace for a player who was arrested in the street',
   fights.dismissWatch();
   const { palace } = fights.section.write() as Record<string, ReturnType<typeof writeFoes>>;
   expect(palace?.foes?.map(({ owner }) => owner)).toEqual(['wanderer']);
+});
+
+it('an empty chest says so in the room, but not in its window, where things are put in', () => {
+  const { fights } = openFights();
+  const chest = { key: 'chest0', label: 'Chest', items: [] } as unknown as ItemPile;
+  expect([fights.pileSign(chest), fights.pileName(chest)]).toEqual(['Chest (empty)', 'Chest']);
 });

@@ -483,15 +483,16 @@ export class Fights implements FightHost, OwnFight {
 
   pileName(pile: ItemPile): string {
     const { label } = pile;
-    if (label !== null && this.isBody(pile)) return t('combat.remains', { name: label });
-    const name = label ?? t('combat.heap');
-    return pile.items.length === 0 ? t('combat.emptied', { name }) : name;
+    if (label === null) return t('combat.heap');
+    return this.isBody(pile) ? t('combat.remains', { name: label }) : label;
   }
 
+  /** What the player reads when they look at it. */
   pileSign(pile: ItemPile): string {
     const foe = this.#stage?.foes.find(({ key }) => key === pile.key);
     const name = this.pileName(pile);
-    return foe ? this.world.loot.remainsSign(foe, name) : name;
+    if (foe) return this.world.loot.remainsSign(foe, name);
+    return pile.items.length === 0 ? t('combat.emptied', { name }) : name;
   }
 
   openPile(pile: ItemPile): void {
