@@ -198,6 +198,19 @@ test('a levitating body floats on the water, and rises out of it on request', ()
   expect(body.pos[1]).toBeGreaterThan(1);
 });
 
+test('a player who sits at a table does not count as crouching', () => {
+  const world = new SolidWorld();
+  box(world, 'floor', [-5, -1, -5], [5, 0, 5]);
+  box(world, 'stool', [-0.25, 0, 0.75], [0.25, 0.46, 1.25]);
+  box(world, 'table', [-0.8, 0, 1.3], [0.8, 0.75, 2.2]);
+  const body = bodyAt(world, [0, 0, 0]);
+  const sitter = new Sitter(body, new Climber(body));
+  body.guide = sitter;
+  sitter.sit({ feet: [0, 0, 1], yaw: 0, top: 0.46 });
+  run(body, 2, {});
+  expect([sitter.seatPose() !== null, body.crouching]).toEqual([true, false]);
+});
+
 test('a sitting body that is put elsewhere stays there', () => {
   const world = new SolidWorld();
   box(world, 'floor', [-20, -1, -20], [20, 0, 20]);
