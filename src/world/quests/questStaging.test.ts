@@ -26,7 +26,12 @@ place foe _mage_ at _house_
 `;
 
 /** Shows what the quest has in its house or dungeon, in which the player is. `spots`: metres from the entrance. */
-function stagingOf({ engine, quest }: Play, spots: readonly number[] = [1, 9]) {
+function stagingOf(
+  { engine, quest }: Play,
+  spots: readonly number[] = [1, 9],
+  fights: object = {},
+  things: readonly object[] = [],
+) {
   const { mapId, buildingKey, siteType } = quest.getPlace('_house')!.siteDetails;
   const marker = (position: Vec3) => ({ what: { kind: 'quest', value: 0 }, position, yaw: 0 });
   const inner = {
@@ -34,7 +39,7 @@ function stagingOf({ engine, quest }: Play, spots: readonly number[] = [1, 9]) {
     site: { key: buildingKey },
     location: { mapTableData: { mapId } },
     // A floor without walls.
-    stage: { things: [], collider: { raycast: (_: Vec3, [, y]: Vec3) => (y < 0 ? 1 : Infinity) } },
+    stage: { things, collider: { raycast: (_: Vec3, [, y]: Vec3) => (y < 0 ? 1 : Infinity) } },
     markers: () => spots.map((away) => marker([away, 0, 0])),
     flats: () => [],
     waterAt: () => null,
@@ -43,7 +48,7 @@ function stagingOf({ engine, quest }: Play, spots: readonly number[] = [1, 9]) {
   const place = vi.fn((_orders: unknown, _count: number, _spot: Spot) => ({ takeDown: () => {} }));
   const foes = { place } as unknown as QuestFoes;
   const world = testWorld({ controller: { inner }, origin: new FloatingOrigin() } as never);
-  const staging = new QuestStaging(world, {} as Fights, engine, foes);
+  const staging = new QuestStaging(world, fights as Fights, engine, foes);
   const show = vi.spyOn(staging.people, 'show').mockReturnValue(() => {});
   vi.spyOn(engine.host, 'mountCurrentSite').mockImplementation(() => staging.update());
   return { staging, place, show };
@@ -95,6 +100,18 @@ test.each([
   const { staging, place } = stagingOf(start('place foe _beast_ at _house_\n', { people }), spots);
   staging.update();
   expect(place.mock.calls[0]?.[2].position[0]).toBe(expected);
+});
+
+test('two items in a house with room for one lie beside each other', () => {
+  const play = start('place item _gem_ at _house_\nplace item _note_ at _house_\n', {
+    people: 'Item _gem_ trinket\nItem _note_ trinket\nPlace _house_ local house2\n',
+    inside: '_house',
+  });
+  const things: object[] = [];
+  const seedPile = vi.fn((_: unknown, position: Vec3) => things.push({ kind: 'loot', position }));
+  stagingOf(play, [1], { stage: { piles: { seedPile } } }, things).staging.update();
+  const [gem, note] = seedPile.mock.calls.map(([, [x, , z]]) => [x, z] as const);
+  expect(Math.hypot(gem![0] - note![0], gem![1] - note![1])).toBeGreaterThan(0.7);
 });
 
 test('people who have fled from the foes in their house are back at the next visit, not beside the last body', () => {

@@ -254,14 +254,15 @@ export class QuestStaging {
     const things = [...scene.stage.things];
     const isFree = ({ position: [x, , z] }: Spot, of = things) =>
       of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
-    const people = things.filter((thing) => thing.kind === 'person');
+    // Of two things in the same place, players reach only one.
+    const rivals = things.filter((thing) => thing.kind === (kind === 'quest' ? 'person' : 'loot'));
     const [doorX, , doorZ] = scene.arrival(0).position;
     const isInside = ({ position: [x, , z] }: Spot) =>
       scene.mode !== 'dungeon' || Math.hypot(x - doorX, z - doorZ) >= DUNGEON_DOOR_M;
     const order = isFar ? [...spots].reverse() : [...spots.filter(isInside), ...spots];
     const free = order.find((spot) => isFree(spot));
     const spot = (marker >= 0 && numbered) || free || spots[0];
-    if (spot && isFree(spot, people)) return spot;
+    if (spot && isFree(spot, rivals)) return spot;
     if (spot) return besideOf(scene, spot).find((other) => isFree(other)) ?? spot;
     const { position, yaw } = scene.arrival(0);
     const [x, y, z] = position;
