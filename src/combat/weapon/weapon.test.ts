@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
+import { SOUND } from '../../core/codes/sounds';
 import { seededRandom } from '../../core/random';
 import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -12,6 +13,7 @@ import { EnemyAI } from '../foes/enemyAI';
 import { type ArmAction, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
 import { missVfxPosition, USUAL_SWING, WeaponRig } from './weaponRig';
+import { hitSoundFor, swingSoundFor } from './weaponSounds';
 
 function armed(...names: string[]) {
   const entity = testCharacter();
@@ -199,4 +201,12 @@ it('shows a miss effect in front of the wall that was hit, and never behind the 
   expect(missVfxPosition([0, 0, 2], [0, 0, 0])).toEqual([0, 0, 1.25]);
   expect(missVfxPosition([0, 0, 0.1], [0, 0, 0])[2]).toBeGreaterThan(0);
   expect(missVfxPosition([1, 2, 3], null)).toEqual([1, 2, 3]);
+});
+
+it.each([
+  ['a giant rat', FOE.GiantRat, SOUND.BiteHit, SOUND.BiteMiss],
+  ['an unarmed zombie', FOE.Zombie, SOUND.FistSmackHigh, SOUND.SwingHighPitch],
+])('%s sounds like what it strikes with', (_, foe, hit, miss) => {
+  const by = createFoe(foe, 1, seededRandom(1));
+  expect([hitSoundFor(null, by), swingSoundFor(null, by)]).toEqual([hit, miss]);
 });

@@ -376,7 +376,7 @@ export class FightStage implements FightGround, PositionHolder {
       random,
     );
     if (lost > 0) {
-      this.playAt(hitSoundFor(blow.weapon), middle);
+      this.playAt(hitSoundFor(blow.weapon, attacker.entity), middle);
       this.#bleed(target, middle, lost);
       // A shield that stops the blow stops the poison, too.
       for (const poison of isDead(target.entity) ? [] : poisons)
@@ -447,7 +447,7 @@ export class FightStage implements FightGround, PositionHolder {
 
   strike(attacker: Fighter, target: Fighter | null, { weapon, force }: DealtBlow): void {
     if (target) this.hit(attacker, target, { weapon }, force);
-    else this.playAt(swingSoundFor(weapon), middleOf(attacker), 0.6);
+    else this.playAt(swingSoundFor(weapon, attacker.entity), middleOf(attacker), 0.6);
   }
 
   parley(foe: Fighter): boolean {
