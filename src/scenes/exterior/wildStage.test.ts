@@ -116,6 +116,11 @@ test('nobody in a fort sees travellers arrive, and they face it', () => {
   expect(postsOf('foe').every((foe) => foe[2] > z)).toBe(true);
 });
 
+test('two people live in a den, and have a chest', () => {
+  const { postsOf } = standing('WOX_Rocks_Cave_00');
+  expect([postsOf('foe').length, postsOf('loot').length]).toEqual([2, 1]);
+});
+
 test('a camp shows its chests, but not the heaps that its people carry', () => {
   const { shown, postsOf } = standing('WOX_BanditFort_03');
   const loot = shown.filter(({ archive }) => archive === LOOT_ARCHIVE);

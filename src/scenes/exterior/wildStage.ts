@@ -68,6 +68,12 @@ const BESIDE_LADDER = 3;
 /** The flat of a campfire, and the first spot that is far enough from a guard for one. */
 const CAMPFIRE = '210.1';
 const BESIDE_GUARD = 20;
+/** Flats of two people and a chest, and the first spots beside the light of a den for each. */
+const IN_DENS = [
+  ['199.16', 8],
+  ['199.16', 25],
+  ['216.1', 45],
+] as const;
 /** Metres above the ground that everybody can reach without a ladder. */
 const MAX_CLIMB_M = 2.5;
 /** Metres above a spot in which the upper side of a solid object is searched. */
@@ -195,6 +201,7 @@ export class WildStage implements PositionHolder {
       yield;
     }
     this.#lightWatchFire(flats);
+    this.#fillDen(flats);
     this.#flats = flats;
     yield* this.#showFlats();
     this.isWhole = true;
@@ -259,6 +266,16 @@ export class WildStage implements PositionHolder {
     if (this.fires.length > 0 || !guard || !this.site.layoutName.includes('_Bandit')) return;
     const spot = this.roomNear(guard.position, BESIDE_GUARD);
     if (spot) this.#putFlat(WILD_FLATS.get(CAMPFIRE)!, spot, 1, flats);
+  }
+
+  /** The layout of dens has beds and a light, but no place for people and their chest. They are beside the light. */
+  #fillDen(flats: FlatPlacement[]): void {
+    const light = flats.find(({ archive }) => archive === LIGHTS_ARCHIVE);
+    if (!light || !this.site.layoutName.includes('_Cave_')) return;
+    for (const [name, first] of IN_DENS) {
+      const spot = this.roomNear(light.position, first);
+      if (spot) this.#putFlat(WILD_FLATS.get(name)!, spot, 1, flats);
+    }
   }
 
   /** Height of the surface below a position. The layouts give an object's centre, which is not exact. */

@@ -91,12 +91,12 @@ it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls o
 
 it('the huts of a camp can be entered', () => {
   const { solid } = standing('WOX_BanditCamp_07');
-  solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
+  solid.addGround('ground', new HeightField({ cells: 14, cellSize: 8, height: () => 0 }, -12, 0, -12));
   const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, 61, 61]);
   expect([walk.reaches([34.8, 0, 39.1]), walk.reaches([10.5, 0, 31.1])]).toEqual([true, true]);
 });
 
-const SITES = WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine/.test(name));
+const SITES = WILDERNESS_LAYOUT_NAMES.filter((name) => /Bandit|Ruins|Nature|Shrine|Cave/.test(name));
 
 it.each(SITES)('no large piece of %s floats', (layoutName) => {
   const { statics } = standing(layoutName);
@@ -109,7 +109,7 @@ it.each(SITES)('no large piece of %s floats', (layoutName) => {
 
 it.each(SITES)('the player can get to everybody and to all loot of %s', (layoutName) => {
   const { site, solid, climbedTo } = standing(layoutName);
-  solid.addGround('ground', new HeightField({ cells: 11, cellSize: 8, height: () => 0 }, -12, 0, -12));
+  solid.addGround('ground', new HeightField({ cells: 14, cellSize: 8, height: () => 0 }, -12, 0, -12));
   const [east, north] = site.size;
   const walk = new Walk(solid, [-9, 0, -9], 0.25, [-10, -10, east + 10, north + 10]);
   for (const end of climbedTo) walk.continueFrom(end);
