@@ -164,11 +164,29 @@ describe('gathering mini-games', () => {
   });
 });
 
+const level = {
+  heights: new Float32Array(HEIGHT_COUNT).fill(20),
+  tiles: new Uint8Array(TILE_COUNT).fill(GROUND.Grass),
+};
+
+it('no tree, vein or herb is in a den of the wilds, which is long', () => {
+  const inDen = (hasDen: boolean) =>
+    Array.from({ length: 40 }, (_, x) => {
+      const den = { layoutName: 'WOX_Rocks_Cave_00', position: [300, 20, 300], drapes: false } as const;
+      return placeNodes({ x, y: 90 }, CLIMATE.Woodlands, {
+        ...level,
+        wild: hasDen ? den : null,
+        rect: null,
+        burnt: false,
+      });
+    })
+      .flat()
+      .filter(({ position: [x, , z] }) => x > 300 && x < 340 && z > 300 && z < 380);
+  expect(inDen(false).length).toBeGreaterThan(0);
+  expect(inDen(true)).toEqual([]);
+});
+
 it('no tree or herb is left at the middle of a breach', () => {
-  const level = {
-    heights: new Float32Array(HEIGHT_COUNT).fill(20),
-    tiles: new Uint8Array(TILE_COUNT).fill(GROUND.Grass),
-  };
   const inMiddle = (burnt: boolean) =>
     Array.from({ length: 40 }, (_, x) =>
       placeNodes({ x, y: 90 }, CLIMATE.Woodlands, { ...level, wild: null, rect: null, burnt }),

@@ -5,6 +5,7 @@ import { groundHeightAt, tileIndex } from '../../core/groundGrid';
 import { type MapPixel, TILE_METRES, type Vec3 } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { isBurnt } from '../../land/ground/scorch';
+import { besideBoulders, leavesRoom, type StandingSite } from '../../land/wilderness/press';
 import { nodesOn, type WildNode } from './nodes';
 
 /** Metres around towns and above sea level without nodes, and the maximum slope. */
@@ -13,8 +14,6 @@ const DRY = 0.6;
 /** Depth of water in metres where schools of fish appear. */
 const SHALLOWS = [0.35, 1.2] as const;
 const STEEP = 0.9;
-/** The origin of a wilderness site is its corner. Metres to its centre, and radius around it. */
-const WILD_SITE = { middle: 25, around: 45 } as const;
 /** Mask for the tile without its rotation. */
 const TILE = 0x3f;
 
@@ -27,8 +26,8 @@ export interface StandingNode {
 export interface NodeGround {
   readonly heights: Float32Array;
   readonly tiles: Uint8Array;
-  /** The camp, ruin or shrine in this map pixel. */
-  readonly wild: { readonly position: Vec3 } | null;
+  /** The camp, ruin, shrine or rocks in this map pixel. */
+  readonly wild: StandingSite | null;
   /** The location in this map pixel, in tiles. */
   readonly rect: LocationRect | null;
   /** A breach has burnt its middle. */
@@ -43,11 +42,8 @@ export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround)
     x < rect.xMax * TILE_METRES + TOWN_MARGIN &&
     z > rect.yMin * TILE_METRES - TOWN_MARGIN &&
     z < rect.yMax * TILE_METRES + TOWN_MARGIN;
-  const inSite = ({ x, z }: WildNode) => {
-    if (!wild) return false;
-    const { middle, around } = WILD_SITE;
-    return Math.hypot(x - wild.position[0] - middle, z - wild.position[2] - middle) < around;
-  };
+  const besideSite = leavesRoom(wild);
+  const besideRock = besideBoulders(wild);
   return nodesOn(pixel.x, pixel.y, climate).flatMap((site): StandingNode[] => {
     const { x, z } = site;
     const y = groundHeightAt(heights, x, z);
@@ -56,7 +52,8 @@ export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround)
     const tile = tiles[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))]! & TILE;
     if (
       inTown(site) ||
-      inSite(site) ||
+      !besideSite(x, z) ||
+      !besideRock(x, z) ||
       (burnt && isBurnt(x, z)) ||
       tile === GROUND.Water ||
       tile >= GROUND.Cobbles
