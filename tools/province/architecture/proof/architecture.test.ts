@@ -33,6 +33,7 @@ import { FURNITURE } from '../interiors/furniture';
 import { TRADES } from '../interiors/shop';
 import { MeshBuilder, placed } from '../kit/mesh';
 import { ModelStore } from '../stage';
+import { addMonumentModels } from '../town/monuments';
 import { SCENERY } from '../town/scenery';
 import { findFlicker } from './flicker';
 import { findFloating, type PlacedModel } from './support';
@@ -191,8 +192,15 @@ const built = (name: string, draw: (b: MeshBuilder) => void): PlacedModel => {
 test('no part of a piece of furniture or scenery floats beside the rest', () => {
   const dens = Object.entries(DEN_PIECES).map(([name, draw]) => built(name, (b) => draw(b, 'caveRock')));
   const others = Object.entries({ ...FURNITURE, ...SCENERY }).map(([name, draw]) => built(name, draw));
+  const monuments = new ModelStore();
+  addMonumentModels(monuments);
+  const onMarkets = Array.from(monuments.models, ([id, mesh]) => ({
+    name: String(id),
+    mesh,
+    matrix: IDENTITY,
+  }));
   // Furniture may also hang on the wall behind it.
-  const floating = [...dens, ...others].flatMap((model) =>
+  const floating = [...dens, ...others, ...onMarkets].flatMap((model) =>
     findFloating([model], ({ low }) => low[1] < 0.08 || (model.name in FURNITURE && low[2] < 0.05)),
   );
   expect(floating.map(({ name, low }) => [name, ...low])).toEqual([]);

@@ -116,7 +116,7 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
     hull: (b) => {
       drawHull(b, LARGE_BOAT, 'boards');
       drawSwivels(b, LARGE_BOAT);
-      drawThwart(b, 1.2, 0.8, -1.9);
+      drawThwart(b, 1.32, 0.8, -1.9);
       drawThwart(b, 0.98, 0.8, 2.6);
       drawColumn(b, 'woodLight', [0, 0.9], 0.42, 7.6, 0.1, { topRadius: 0.05, sides: 6 });
       for (const side of [-1.42, 1.42]) {

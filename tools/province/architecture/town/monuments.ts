@@ -77,7 +77,7 @@ const domedWell: Draw = (b) => {
   }
   drawColumn(b, 'plaster', [0, 0], 3.2, 3.6, 2.4, { sides: 12, footed: true });
   for (const [from, to, wide, narrow] of [
-    [3.6, 4.4, 2.3, 2],
+    [3.6, 4.4, 2.4, 2],
     [4.4, 5.1, 2, 1.3],
     [5.1, 5.5, 1.3, 0.3],
   ] as const)
@@ -102,7 +102,7 @@ const gongGate: Draw = (b) => {
 const bellFrame: Draw = (b) => {
   const top = steps(b, 'fieldstone', [2.9, 2.4]);
   for (const x of [-1.5, 1.5])
-    for (const z of [-1.5, 1.5]) drawColumn(b, 'woodBark', [x, z], top, 4.4, 0.2, { sides: 6 });
+    for (const z of [-1.5, 1.5]) drawColumn(b, 'woodBark', [x, z], top, 5.6, 0.2, { sides: 6 });
   for (const z of [-1.5, 1.5]) drawBox(b, 'beam', [-2, 4.3, z - 0.14], [2, 4.6, z + 0.14]);
   drawBox(b, 'beam', [-0.16, 4.5, -1.9], [0.16, 4.8, 1.9]);
   drawColumn(b, 'bronze', [0, 0], 2.5, 3, 0.98, { topRadius: 0.74, sides: 12, footed: true });
@@ -149,7 +149,7 @@ const founders: Draw = (b) => {
     [-0.7, 1.5],
     [0.7, 1.5],
   ] as const)
-    drawColumn(b, 'woodBark', [x, z], 0, 2.6, 0.14, { sides: 5 });
+    drawColumn(b, 'woodBark', [x, z], 0, 3.45, 0.14, { sides: 5 });
   const rib = (z: number, half: number, keel: number): readonly Vec3[] => [
     [-half, 3.5 + Math.abs(z) * 0.16, z],
     [0, keel, z],
@@ -172,6 +172,7 @@ const founders: Draw = (b) => {
   }
   drawColumn(b, 'woodLight', [0, 0.3], 2.6, 7.4, 0.08, { sides: 5 });
   drawBox(b, 'clothGreen', [-0.02, 6.2, 0.38], [0.02, 7.3, 1.9]);
+  drawColumn(b, 'iron', [0, -2.4], 2.9, 4.1, 0.03, { sides: 4 });
   drawColumn(b, 'glass', [0, -2.4], 4.1, 4.5, 0.16, { sides: 6, capped: true, footed: true });
 };
 

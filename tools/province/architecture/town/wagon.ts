@@ -21,8 +21,11 @@ function wagon(b: MeshBuilder): void {
     drawBox(b, 'woodLight', [-half, floor, z], [half, rim - 0.06, z + 0.05], { hidden: ['bottom'] });
   // The driver's bench, before the cover.
   drawBox(b, 'woodDark', [-half, rim, 1.05], [half, rim + 0.06, 1.4]);
-  for (const { z, radius } of WHEELS.filter(({ x }) => x > 0))
+  for (const { z, radius } of WHEELS.filter(({ x }) => x > 0)) {
     drawBox(b, 'woodDark', [-0.8, radius - 0.05, z - 0.05], [0.8, radius + 0.05, z + 0.05]);
+    // It carries the bed.
+    drawBox(b, 'woodDark', [-0.3, radius, z - 0.04], [0.3, floor - 0.08, z + 0.04]);
+  }
   for (const x of [-0.42, 0.42]) drawBox(b, 'woodDark', [x - 0.035, 0.68, 1.4], [x + 0.035, 0.75, 3.25]);
   drawBox(b, 'woodDark', [-0.45, 0.62, 1.5], [0.45, 0.69, 1.58]);
   canvas(b);
