@@ -7,8 +7,10 @@ import './shipPanel.css';
 export interface ShipPanelView {
   /** Fractions of the full values. */
   readonly hull: number;
-  readonly sails: number;
-  readonly crew: number;
+  /** Null for a boat without sails. */
+  readonly sails: number | null;
+  /** Null for a boat without room for sailors. */
+  readonly crew: number | null;
   readonly burns: boolean;
   /** The loaded kind of shot and how much is left; null for a ship without guns. */
   readonly shot: { readonly name: string; readonly left: number } | null;
@@ -67,9 +69,10 @@ export class ShipPanel {
     const { hull, sails, crew, burns, shot, aim, foe } = view;
     this.#hull.value = hull;
     this.#hull.title = this.#hull.ariaLabel = t('sea.panel.hull');
-    this.#sails.value = sails;
+    this.#sails.hidden = sails === null;
+    this.#sails.value = sails ?? 0;
     this.#sails.title = this.#sails.ariaLabel = t('sea.panel.sails');
-    const people = t('sea.panel.crew', { crew });
+    const people = crew === null ? '' : t('sea.panel.crew', { crew });
     const loaded = shot ? ` · ${t('sea.panel.shot', { shot: shot.name, left: shot.left })}` : '';
     this.#people.textContent = burns ? t('sea.panel.burns') : people + loaded;
     this.#people.classList.toggle('burns', burns);

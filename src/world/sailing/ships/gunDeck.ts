@@ -136,8 +136,8 @@ export class GunDeck {
     const foe = this.#foe();
     this.#panel.show({
       hull: tenths(hullShare(hull, condition)),
-      sails: tenths(condition.sails),
-      crew,
+      sails: hull.sailing > 0 ? tenths(condition.sails) : null,
+      crew: hull.crew > 0 ? crew : null,
       burns: condition.fire > 0,
       shot: hull.guns > 0 ? { name: goodName(good), left: Math.floor(piecesIn(hold, good)) } : null,
       aim:
