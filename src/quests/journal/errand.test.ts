@@ -17,6 +17,8 @@ To ___shop_ in ____shop_.
 
 Message:  1012
 It has a green door.
+<--->
+Go %di.
 
 Message:  1013
 They say it is for sale.
@@ -92,12 +94,18 @@ describe('a quest', () => {
     expect([putDown(townOf(siteDetails.mapId)), putDown(insideOf(siteDetails))]).toEqual([false, true]);
   });
 
-  it('names the town and region of a place, and has texts for questions and rumours about it', () => {
+  it('names the town and region of a place, and has texts for rumours about it', () => {
     const { locationName, regionName } = quest.getPlace('_shop')!.siteDetails;
     expect(lines(quest.wording(1011))).toBe(`To ${locationName} in ${regionName}.`);
-    const [shop] = questTopics(engine);
-    expect(lines(answerTopic(engine, shop!))).toBe('It has a green door.');
     expect(lines(questRumour(engine, 'Vidadadi'))).toBe('They say it is for sale.');
+  });
+
+  it('people in the house that the player asks about give no direction to it', () => {
+    const [shop] = questTopics(engine);
+    const answers = () => new Set(Array.from({ length: 20 }, () => lines(answerTopic(engine, shop!))));
+    expect(answers()).toEqual(new Set(['It has a green door.', 'Go north-west.']));
+    engine.here = insideOf(quest.getPlace('_shop')!.siteDetails);
+    expect(answers()).toEqual(new Set(['It has a green door.']));
   });
 
   it('is in the journal before its first entry if the player can do something', () => {

@@ -559,9 +559,16 @@ export class Quest {
     if (this.asked.length > 0) this.raised.push(...this.asked.splice(0));
   }
 
-  /** A random variant of a message with its codes filled in; null if it has no text. */
-  wording(id: number, { reveals = true, about = '' } = {}): QuestText | null {
-    const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
+  /**
+   * A random variant of a message with its codes filled in; null if it has no text. If the player is already there, one
+   * without a direction, should it exist.
+   */
+  wording(id: number, { reveals = true, about = '', isThere = false } = {}): QuestText | null {
+    const all = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
+    const undirected = isThere
+      ? all.filter((variant) => !variant.some(({ text }) => text.includes('%di')))
+      : [];
+    const variants = undirected.length > 0 ? undirected : all;
     const variant = variants[Math.floor(variantOf(this.together, this.host.random, id)() * variants.length)];
     if (!variant) return null;
     const { text, named } = fillText(variant, this, about);

@@ -8,7 +8,7 @@ import { onlyReportIsLeft } from '../journal/taskAnalysis';
 import { GREETING_MINUTES, RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import { foundAt, isGone } from '../machine/whereabouts';
+import { foundAt, isAtSite, isGone } from '../machine/whereabouts';
 import type { QuestSite, QuestText } from '../questHost';
 import { siteNameOf, townNameOf } from '../siteNames';
 
@@ -84,7 +84,10 @@ export function answerTopic(
 ): QuestText | null {
   const quest = engine.getQuest(uid);
   const declared = quest?.declarations.get(symbol);
-  return quest && declared ? quest.wording(declared.anyInfo, { about: symbol }) : null;
+  if (!quest || !declared) return null;
+  const site = siteOfTopic(quest, symbol);
+  const isThere = site !== null && isAtSite(engine.here, site);
+  return quest.wording(declared.anyInfo, { about: symbol, isThere });
 }
 
 /**
