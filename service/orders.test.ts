@@ -10,9 +10,9 @@ import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readDeals } from '../src/rules/online/trade';
-import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
+import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { endCommissions } from './accounts/commissions';
-import { database, join, start } from './testing/realm';
+import { database, join, start, until } from './testing/realm';
 
 const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
 const finest: ItemRecord = { ...dagger, made: { by: 'Cid', quality: QUALITIES.indexOf('masterwork') } };
@@ -142,7 +142,13 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
   const fill = (row: UnknownRecord | undefined, item: ItemRecord, where = region) =>
     askAsPlayer(eve, 'fillCommission', { region: where, commission: textOf(row?.['id']), item });
 
+  const told: unknown[] = [];
+  eve.client.notice.on((kind, { name }) => kind === 'commission' && told.push(name));
+  eve.client.enter('land.1', LOOK);
+  await until(() => eve.client.status === 'open');
   await post('eve ii');
+  await until(() => told.length > 0);
+  expect(told).toEqual(['Dan']);
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
   expect(numberOf(asked?.['hours'])).toBeCloseTo(ORDER_DAYS * 24, 0);

@@ -6,7 +6,7 @@ import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
 import { afterTax, type Currency, MAX_COMMISSIONS } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
-import type { Query } from '../database/database';
+import { notify, type Query } from '../database/database';
 import { ownName } from './characters';
 import { checkCurrency, checkPrice, goods, money, refuseUnlisted, SHORT, send, settle } from './counter';
 import { type Answers, type Call, lock, Refusal } from './requests';
@@ -105,6 +105,7 @@ export const COMMISSIONS: Answers<
       crafter,
     };
     await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LIFETIME_MS })}`;
+    if (crafter !== null) await notify(sql, crafter, 'commission', { name: call.character.name });
     return settled;
   },
 

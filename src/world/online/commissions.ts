@@ -11,6 +11,7 @@ import {
   type OwnRequest,
   refusalText,
 } from '../../net/account/accountService';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { COMMISSIONED } from '../../rules/crafts/commissions';
 import { readItemRecord } from '../../rules/items/readItem';
 import { afterTax, type Currency, MARKET_TAX, MAX_COMMISSIONS } from '../../rules/online/market';
@@ -18,6 +19,7 @@ import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
 import type { Commissioned, Posted } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
+import { hudText } from '../../ui/notify';
 import { moneyText } from '../../ui/online/money';
 import type { Work } from '../crafts/work';
 import type { Others } from '../subjects/others';
@@ -45,6 +47,23 @@ function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commi
       isCrafterGone: row['gone'] === true,
     },
   ];
+}
+
+/** Posters whose commissions are shown on arrival. Notice boards have all. */
+const MAX_LINES = 3;
+
+/** Tells a crafter of commissions that name them: of each new one, and now of those that came meanwhile. */
+export function announceCommissions(
+  client: Pick<RareziSessionClient, 'notice'>,
+  service: Pick<AccountService, 'ask'>,
+  character: string,
+): () => void {
+  const tell = (name: string) => hudText(t('prof.work.comm.asked', { name }));
+  void service.ask('commissions', { character, region: '' }).then((answer) => {
+    const rows = answer.ok ? recordsOf(answer['rows']).filter(({ asked }) => asked === true) : [];
+    for (const name of [...new Set(rows.map(({ poster }) => textOf(poster)))].slice(0, MAX_LINES)) tell(name);
+  });
+  return client.notice.on((kind, { name }) => kind === 'commission' && tell(textOf(name)));
 }
 
 export function commissionDesks(

@@ -49,7 +49,7 @@ import { arenaOfOthers, boutReporter } from './arenaHall';
 import { addMarketPage } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
-import { commissionDesks } from './commissions';
+import { announceCommissions, commissionDesks } from './commissions';
 import { dealText } from './dealNotes';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
@@ -436,6 +436,7 @@ export class OnlineWorld {
     void this.#fellowship.begin();
     void this.#firmament.begin();
     this.#guild.begin();
+    this.#stopAtEnd(announceCommissions(this.client, this.#service, this.start.character));
     void this.#cards.begin();
     void this.#spoils.begin();
     // Prisoners who were beaten in the arena come to in their cell.
