@@ -200,6 +200,8 @@ export const DECOR = [
   'masonTable',
   'jewellerTable',
   'enchantingTable',
+  'cageCaptive',
+  'cageBones',
 ] as const;
 export const LIGHTS = [
   'candle',

@@ -29,6 +29,7 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
     roomNear: ([x, y, z]: Vec3) => [x, y, z + 10],
   };
   const cages: Vec3[] = [];
+  const shown = new Set<number>();
   const played = new Emitter<[number]>();
   const world = testWorld({
     played,
@@ -37,9 +38,10 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
     clock: { worldMinutes: 0 },
     player: { gold: 0 },
     renderer: {
-      createBillboardBatch: (...[, , , places]) => {
-        cages.push(...places);
-        return { release: () => {} } as never;
+      createBillboardBatch: (...[, record, , positions]) => {
+        if (shown.size === 0) cages.push(...positions);
+        shown.add(record);
+        return { positions, release: () => shown.delete(record) } as never;
       },
     },
     streamer: { loaded: new Map([['5,5', { wild: camp as unknown as WildStage }]]) as never },
@@ -60,6 +62,9 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
   played.emit(2);
   await Promise.resolve();
   expect([cages.length, cages.every(([, , z]) => z > 5)]).toEqual([count, true]);
+  const [full] = shown;
   cleared.emit(band);
+  const [empty, ...others] = shown;
+  expect([empty === full, others]).toEqual([false, []]);
   expect(world.player.gold).toBe(45 * count);
 });

@@ -12,8 +12,8 @@ import type { Uses } from '../uses';
 import { captiveNames } from './bandFolk';
 import type { HideoutCamps } from './hideoutCamps';
 
-/** Record and size in metres of a cage's sprite. */
-const CAGE = { record: 48, w: 1.5, h: 2 } as const;
+/** Size of a cage in metres, and the records of its sprites. */
+const CAGE = { w: 0.84, h: 2.18, empty: 48, captive: 55, bones: 56 } as const;
 /** Metres between the cages, and from the middle of the camp to them. */
 const CAGE_SPACING = 2.2;
 const CAGE_DISTANCE = 5;
@@ -25,7 +25,7 @@ const THANKS = { gold: 45, reputation: 3 } as const;
 
 interface Cages {
   readonly captives: Captives;
-  readonly batch: BillboardBatch;
+  batch: BillboardBatch;
   isHeard: boolean;
 }
 
@@ -91,7 +91,8 @@ export class CagedPeople {
         const wanted: Vec3 = [x + CAGE_DISTANCE, y, z + (place - 1) * CAGE_SPACING];
         return wild.toScene(wild.roomNear(wanted) ?? wanted);
       });
-      const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);
+      const record = captives.alive ? CAGE.captive : CAGE.bones;
+      const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, record, CAGE, places);
       this.#cages.set(key, { captives, batch, isHeard: false });
     };
     await controller.visit
@@ -102,7 +103,9 @@ export class CagedPeople {
   #freeCaptives({ hideout }: Band): void {
     const cages = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`);
     if (!cages?.captives.alive) return;
-    const { captives } = cages;
+    const { captives, batch } = cages;
+    cages.batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.empty, CAGE, batch.positions);
+    batch.release();
     // The player may have fought far from the cages, and must not get their call for help later.
     cages.isHeard = true;
     const { player } = this.world;

@@ -4,6 +4,7 @@ import type { TextureRecord } from '../../../../src/assets/records';
 import type { DECOR, LOOT } from '../../catalogue';
 import { weapon } from '../figures/arms';
 import { cloth, DARK_STEEL, LINEN } from '../figures/materials';
+import { dress } from '../figures/person';
 import { RAMP } from '../palette';
 import { computeField, lightField } from '../relief';
 import { Frame } from '../solids/frame';
@@ -178,7 +179,17 @@ const THINGS: Record<Exclude<(typeof DECOR)[number], 'cobweb'>, () => Thing> = {
   masonTable: () => [FAR, masonTable(FOOT)],
   jewellerTable: () => [FAR, jewellerTable(FOOT)],
   enchantingTable: () => [FAR, enchantingTable(FOOT)],
+  cageCaptive: () => [FAR, [...cage(FOOT), ...captive()]],
+  cageBones: () => [FAR, [...cage(FOOT), ...boneHeap(FOOT.move(0, 0.06, 0))]],
 };
+
+/** Sits on the floor with drawn-up knees. */
+function captive(): readonly Part[] {
+  const leg = { swing: 2.1, out: 0.1, bend: 2.25 };
+  const arm = { swing: 0.9, out: 0.1, bend: 0.7 };
+  const pose = { sits: true, bob: -0.72, nod: 0.1, leftLeg: leg, rightLeg: leg, leftArm: arm, rightArm: arm };
+  return dress({ clothes: { top: LINEN, legs: cloth(RAMP.tan, 5), belt: null } }, pose).parts;
+}
 
 export function paintDecor(name: (typeof DECOR)[number]): TextureRecord {
   if (name === 'cobweb') return cobweb();
