@@ -2,6 +2,7 @@
  * Item piles in a scene: remains, dropped items, chests, arrows that stuck. Each can be opened and emptied.
  */
 
+import { lookOfPicture } from '../../core/codes/people';
 import { FLYING_ARROW_ARCHIVE, ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Releasable } from '../../render/types';
@@ -63,7 +64,7 @@ interface Entry {
 interface Look {
   readonly archive: number;
   readonly record: number;
-  readonly size: number;
+  readonly size: number | { readonly w: number; readonly h: number };
   readonly position: Vec3;
 }
 
@@ -184,12 +185,17 @@ export class ItemPiles {
       const [of, own] = itemWorldTexture(item) ?? [];
       if (of === undefined || own === undefined || !this.stage.art.renderer.hasArchive(of)) return [];
       const away = place === 0 ? 0 : SPRITE_GAP_M;
+      const isBody = lookOfPicture(of, own) !== null;
       const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
       return [
         {
           archive: of,
           record: own,
-          size: item.group === 'Paintings' ? PAINTING_SIZE : THING_SIZE,
+          size: isBody
+            ? this.stage.art.renderer.spriteSize(of, own)
+            : item.group === 'Paintings'
+              ? PAINTING_SIZE
+              : THING_SIZE,
           position: at,
         },
       ];

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import factions from '../../../data/quests/roleplay/Quests-Factions.txt?raw';
+import { figureArchive } from '../../core/codes/people';
+import { CLIMATE } from '../../core/codes/places';
+import { FIGURE_POSES } from '../../core/codes/textures';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
 import type { Settler } from '../../quests/machine/ending';
@@ -39,7 +42,11 @@ function stagingOf(
     site: { key: buildingKey },
     location: { mapTableData: { mapId } },
     // A floor without walls.
-    stage: { things, collider: { raycast: (_: Vec3, [, y]: Vec3) => (y < 0 ? 1 : Infinity) } },
+    stage: {
+      things,
+      collider: { raycast: (_: Vec3, [, y]: Vec3) => (y < 0 ? 1 : Infinity) },
+      art: { showArchives: async () => {} },
+    },
     markers: () => spots.map((away) => marker([away, 0, 0])),
     flats: () => [],
     waterAt: () => null,
@@ -47,7 +54,8 @@ function stagingOf(
   } as unknown as InnerScene;
   const place = vi.fn((_orders: unknown, _count: number, _spot: Spot) => ({ takeDown: () => {} }));
   const foes = { place } as unknown as QuestFoes;
-  const world = testWorld({ controller: { inner }, origin: new FloatingOrigin() } as never);
+  const climateHere = () => CLIMATE.Woodlands;
+  const world = testWorld({ controller: { inner }, origin: new FloatingOrigin(), climateHere } as never);
   const staging = new QuestStaging(world, fights as Fights, engine, foes);
   const show = vi.spyOn(staging.people, 'show').mockReturnValue(() => {});
   vi.spyOn(engine.host, 'mountCurrentSite').mockImplementation(() => staging.update());
@@ -112,6 +120,19 @@ test('two items in a house with room for one lie beside each other', () => {
   stagingOf(play, [1], { stage: { piles: { seedPile } } }, things).staging.update();
   const [gem, note] = seedPile.mock.calls.map(([, [x, , z]]) => [x, z] as const);
   expect(Math.hypot(gem![0] - note![0], gem![1] - note![1])).toBeGreaterThan(0.7);
+});
+
+test('a dead body in a house looks like the person who was there', () => {
+  const play = start('place npc _victim_ at _house_\nhide npc _victim_\nplace item _body_ at _house_\n', {
+    people:
+      'Item _body_ dead_body\nPerson _victim_ group Resident1 looks nobleMan local\nPlace _house_ local house2\n',
+    inside: '_house',
+  });
+  const seedPile = vi.fn((_: unknown) => ({}));
+  stagingOf(play, [1], { stage: { piles: { seedPile, refresh: () => true } } }).staging.update();
+  expect(seedPile.mock.calls[0]?.[0]).toMatchObject([
+    { worldTextureArchive: figureArchive('nobleMan'), worldTextureRecord: FIGURE_POSES.dead.first },
+  ]);
 });
 
 test('people who have fled from the foes in their house are back at the next visit, not beside the last body', () => {

@@ -1,7 +1,7 @@
 /** Shows the people and items of running quests in the current scene. `QuestFoes` places the foes. */
 
 import type { Marker } from '../../assets/records';
-import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { FIGURE_POSES, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { hasStory } from '../../life/towns/residents';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
@@ -25,10 +25,12 @@ import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
-import { QuestPeople, type Spot } from './questPeople';
+import { lookOf, QuestPeople, type Spot, seedOf } from './questPeople';
 import { type FurnishedRoom, furnish, showRoom } from './questRooms';
 import { questSpots } from './questSpots';
 
+/** Item template of a dead body. */
+const DEAD_BODY = 229;
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
 /** Metres around a dungeon's entrance that stay free, so that the player has to look for what the quest is about. */
@@ -133,7 +135,7 @@ export class QuestStaging {
         wanted.set(key(symbol, resource.at), () => {
           const spot = this.#spot(scene, resource.marker, { kind: 'questItem', isFar });
           this.#furnishAround(`${quest.definition.key}:${symbol}`, scene, spot);
-          return { takeDown: this.#item(scene, resource, quest.ref(symbol), spot) };
+          return { takeDown: this.#item(scene, resource, quest, spot) };
         });
       } else if (resource.kind === 'Foe') {
         this.#collectLair(quest, resource, scene, isFar, wanted);
@@ -287,18 +289,32 @@ export class QuestStaging {
     return spots.reduce((far, spot) => (away(spot) > away(far) ? spot : far));
   }
 
-  #item(scene: InnerScene, item: ItemResource, ref: QuestRef, { position }: Spot): () => void {
+  #item(scene: InnerScene, item: ItemResource, quest: Quest, { position }: Spot): () => void {
+    const ref = quest.ref(item.symbol);
     const piles = this.fights.stage?.piles;
     if (!piles) return () => {};
     if (item.gold !== null) return this.#gold(scene, position, item, ref);
-    const record = inWorld(item.record, ref);
+    const body = this.#bodyOf(quest, item);
+    const record = { ...inWorld(item.record, ref), ...body };
     const pile = piles.seedPile([record], position, {
       owner: OF_QUEST,
       label: thingName(record.name),
       record: HEAP_RECORD,
       unsaved: true,
     });
+    if (body) void scene.stage.art.showArchives([body.worldTextureArchive]).then(() => piles.refresh(pile));
     return () => piles.removePile(pile);
+  }
+
+  /** The sprite of a dead body: the quest's person who was in the same place before. */
+  #bodyOf(quest: Quest, { record, at }: ItemResource) {
+    if (record.templateIndex !== DEAD_BODY) return null;
+    for (const one of quest.resources.values()) {
+      if (one.kind !== 'Person' || at !== `place ${one.at}` || standsAt(quest, one)) continue;
+      const { archive } = lookOf(one, seedOf(one.npc), this.world.climateHere());
+      return { worldTextureArchive: archive, worldTextureRecord: FIGURE_POSES.dead.first };
+    }
+    return null;
   }
 
   /** Gold goes directly to the player, and the quest pays it only once. */
