@@ -186,10 +186,13 @@ float climateLayer(vec2 region) {
 const RIVER_GLSL = `
 uniform highp usampler2DArray heightsMap;
 
-/** Between the vertices of distant land, the mesh can be above the sea: then elevation alone does not show a river. */
-bool isRiver(uint surface) {
+/**
+ * Between the vertices of steep or distant land, the mesh can be above the sea: then elevation alone does not show a
+ * river. The vertex must be that of the quarter tile whose surface is drawn: borders are irregular.
+ */
+bool isRiver(uint surface, ivec2 quarter) {
   if (surface != ${GROUND.Water}u || elevation <= ${RIVERS_FROM_M}) return false;
-  ivec2 nearest = ivec2(place / ${TILE_METRES.toFixed(4)} + 0.5);
+  ivec2 nearest = (quarter + 1) >> 1;
   return uintBitsToFloat(texelFetch(heightsMap, ivec3(nearest.yx, page), 0).r) > ${RIVERS_FROM_M};
 }
 
@@ -346,7 +349,8 @@ void main() {
   float first = climateLayer(region);
 
   vec2 wavering = uv - 0.5 + (fine.gb - 0.5) * 1.1;
-  uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(wavering + 0.5), 0, ${SURFACE_SIDE - 1}), page), 0).r;
+  ivec2 quarter = clamp(ivec2(wavering + 0.5), 0, ${SURFACE_SIDE - 1});
+  uint surface = texelFetch(surfacesMap, ivec3(quarter, page), 0).r;
   bool even = surface > ${SURFACE_MASK}u;
   surface &= ${SURFACE_MASK}u;
   vec3 own = texture(colourMap, vec3(uv, first + recordOf(surface))).rgb;
@@ -381,6 +385,6 @@ void main() {
   ${air === 'water' ? 'light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;' : ''}
   vec3 colour = albedo * light;
   ${OVER_GROUND[air]}
-  ${kind === 'varied' ? 'if (isRiver(surface)) colour = flowing(albedo * light, light, region);' : ''}
+  ${kind === 'varied' ? 'if (isRiver(surface, quarter)) colour = flowing(albedo * light, light, region);' : ''}
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;
