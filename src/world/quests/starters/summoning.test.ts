@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import script from '../../../../data/quests/classic/T0C00Y00.txt?raw';
 import { FACTION } from '../../../core/codes/factions';
 import { QuestEngine } from '../../../quests/machine/engine';
@@ -9,26 +9,47 @@ import { factionOf } from '../../../rules/guilds/factions';
 import { testCharacter } from '../../../rules/testCharacter';
 import type { StandingPerson } from '../../../scenes/scene';
 import { t } from '../../../text/textManager';
+import { showCutscene } from '../../../ui/journal/cutscene';
 import { registerPresenter } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
 import { Summoning } from './summoning';
 
+vi.mock('../../../ui/journal/cutscene', () => ({ showCutscene: vi.fn(async () => -1) }));
+
 const REZOR = 16;
 
-test('a prince whose quest was given up does not sell a second one', () => {
+function setUp() {
   const library = new QuestLibrary();
   library.loadQuestPack({ scripts: { 'T0C00Y00.txt': script } });
   const engine = new QuestEngine(completeHost(new TestGame()), library);
+  const world = testWorld({
+    player: testCharacter({ gold: 20_000 }),
+    playAt: () => {},
+    body: { eye: [0, 0, 0] },
+  } as never);
+  const witch = { factionId: FACTION.GlenmorilWitches, scene: {} } as StandingPerson;
+  const prince = factionOf(REZOR)!.name;
+  const summon = () => {
+    const [call] = new Summoning(world, engine).topics(witch);
+    call
+      ?.topics?.()
+      .find(({ label }) => label === prince)
+      ?.answer?.('normal');
+  };
+  return { engine, prince, summon };
+}
+
+test('a prince whose quest was given up does not sell a second one', () => {
+  const { engine, prince, summon } = setUp();
   putAside(engine, engine.startQuest('T0C00Y00')!);
   const said: string[] = [];
   onTestFinished(registerPresenter(({ rows }) => said.push(...rows) > 0));
-  const world = testWorld({ player: testCharacter({ gold: 20_000 }) });
-  const witch = { factionId: FACTION.GlenmorilWitches, scene: {} } as StandingPerson;
-  const prince = factionOf(REZOR)!.name;
-  const [call] = new Summoning(world, engine).topics(witch);
-  call
-    ?.topics?.()
-    .find(({ label }) => label === prince)
-    ?.answer?.('normal');
+  summon();
   expect(said).toEqual([t('summon.running', { prince })]);
+});
+
+test("a prince's offer ends with its destination and danger, as other offers do", () => {
+  setUp().summon();
+  const [scene] = vi.mocked(showCutscene).mock.lastCall ?? [];
+  expect(scene?.rows.at(-1)).toContain(t('quest.terms.fair'));
 });
