@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import type { MutableVec3, Vec3 } from '../../core/units';
+import type { Resident } from '../../life/towns/residents';
+import type { Creature } from '../../scenes/people/creatures';
 import type { StandingPerson } from '../../scenes/scene';
 import { Talk } from '../subjects/talk';
 import { testWorld } from '../testWorld';
@@ -11,8 +14,9 @@ import { Friends } from './friends';
 const orla = { town: 3, res: { id: '9.1', name: 'Orla', job: 'hand', look: 'guard' } };
 const piers = { town: 3, res: { id: '9.2', name: 'Piers', job: 'hand', look: 'guard' } };
 
-function begin() {
+function begin(bodies: readonly Partial<Creature>[] = []) {
   const living = {
+    moveAway: () => {},
     emigrants: [],
     recordDeath: vi.fn(),
     standing: () => 'friend' as const,
@@ -20,7 +24,9 @@ function begin() {
   };
   const talk = new Talk();
   const company = { lost: new Emitter<[who: Fellow]>(), keep: vi.fn() };
-  const world = testWorld({ talk, living });
+  const controller = { scene: { stage: { creatures: { all: bodies as Creature[] } } } };
+  const origin = { follow: (point: Vec3) => (): MutableVec3 => [...point] };
+  const world = testWorld({ talk, living, controller, origin });
   const friends = new Friends(
     world,
     company as unknown as Company,
@@ -52,4 +58,13 @@ test.each([
   const person = { who, scene: { location: { mapTableData: { mapId: 3 } } } };
   const [topic] = talk.topics.all(person as unknown as StandingPerson).flat();
   expect(topic?.answer?.('normal')).toMatch(answer);
+});
+
+test('a friend who was asleep comes along from beside the bed, not from the bed', () => {
+  const who = orla.res as unknown as Resident;
+  const { company, talk } = begin([{ living: { res: who, town: null! }, feet: [2, 0, 1] }]);
+  const scene = { location: { mapTableData: { mapId: 3 } } };
+  const [topic] = talk.topics.all({ who, scene, position: [3, 0.5, 1] } as unknown as StandingPerson).flat();
+  topic?.answer?.('normal');
+  expect(company.keep.mock.lastCall?.[1][0].beginsAt()).toEqual([2, 0, 1]);
 });

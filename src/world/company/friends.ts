@@ -82,8 +82,10 @@ export class Friends {
   #takeAlong(friend: Friend, from: Vec3): null {
     const { creatures } = this.world.controller.scene.stage;
     this.world.living.moveAway(friend.town, friend.res.id);
-    const at = this.world.origin.follow(from);
-    creatures.all.find(({ living }) => living?.res === friend.res)?.comesAlong?.();
+    const body = creatures.all.find(({ living }) => living?.res === friend.res);
+    // Sleepers have got out of bed since the player spoke to them.
+    const at = this.world.origin.follow(body?.feet ?? from);
+    body?.comesAlong?.();
     this.#goWith([...this.#friends, friend], { friend, at });
     return null;
   }
