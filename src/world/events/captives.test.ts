@@ -3,7 +3,9 @@ import { Emitter } from '../../core/emitter';
 import type { Vec3 } from '../../core/units';
 import { type Band, captivesOf } from '../../life/roads/hideouts';
 import type { WildStage } from '../../scenes/exterior/wildStage';
+import { Things } from '../../scenes/things';
 import { testWorld } from '../testWorld';
+import { captiveNames } from './bandFolk';
 import { CagedPeople } from './captives';
 import type { HideoutCamps } from './hideoutCamps';
 
@@ -30,6 +32,7 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
   };
   const cages: Vec3[] = [];
   const shown = new Set<number>();
+  const things = new Things();
   const played = new Emitter<[number]>();
   const world = testWorld({
     played,
@@ -49,7 +52,7 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
       mode: 'exterior',
       left: new Emitter(),
       visit: { after: async (_: unknown, work: () => void) => work() } as never,
-      scene: { stage: { art: { showArchives: async () => {} } } },
+      scene: { stage: { things: things as never, art: { showArchives: async () => {} } } },
     },
   });
   const cleared = new Emitter<[Band]>();
@@ -63,8 +66,9 @@ it.each([1, 3])('%d freed captives thank the player once each', async (count) =>
   await Promise.resolve();
   expect([cages.length, cages.every(([, , z]) => z > 5)]).toEqual([count, true]);
   const [full] = shown;
+  expect([...things].map((thing) => thing.name())).toEqual(captiveNames(held(band)));
   cleared.emit(band);
   const [empty, ...others] = shown;
-  expect([empty === full, others]).toEqual([false, []]);
+  expect([empty === full, others, [...things]]).toEqual([false, [], []]);
   expect(world.player.gold).toBe(45 * count);
 });

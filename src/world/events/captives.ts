@@ -6,6 +6,7 @@ import { type Band, type Captives, captivesOf } from '../../life/roads/hideouts'
 import type { BillboardBatch } from '../../render/types';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
+import { USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
@@ -26,6 +27,8 @@ const THANKS = { gold: 45, reputation: 3 } as const;
 interface Cages {
   readonly captives: Captives;
   batch: BillboardBatch;
+  /** Functions that remove the living captives as things to use. */
+  readonly people: (() => void)[];
   isHeard: boolean;
 }
 
@@ -69,11 +72,7 @@ export class CagedPeople {
       if (captives.alive) hudText(t('lw.giants.cry', { n: captives.count }));
       else hudText(t('lw.giants.eaten', { names: captiveNames(captives) }));
     }
-    for (const [key, { batch }] of this.#cages) {
-      if (standing.has(key)) continue;
-      batch.release();
-      this.#cages.delete(key);
-    }
+    for (const key of this.#cages.keys()) if (!standing.has(key)) this.#remove(key);
   }
 
   async #addCages(wild: WildStage): Promise<void> {
@@ -93,7 +92,20 @@ export class CagedPeople {
       });
       const record = captives.alive ? CAGE.captive : CAGE.bones;
       const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, record, CAGE, places);
-      this.#cages.set(key, { captives, batch, isHeard: false });
+      const names = captives.alive ? captiveNames(captives) : [];
+      const people = names.map((name, index) =>
+        stage.things.add({
+          kind: 'thing',
+          position: [...places[index]!],
+          radius: CAGE.w / 2,
+          height: CAGE.h,
+          solid: null,
+          reach: USE_REACH,
+          name: () => name,
+          use: () => hudText(t('lw.giants.cry', { n: 1 })),
+        }),
+      );
+      this.#cages.set(key, { captives, batch, people, isHeard: false });
     };
     await controller.visit
       .after(stage.art.showArchives([DECOR_ARCHIVE]), putUp)
@@ -103,7 +115,8 @@ export class CagedPeople {
   #freeCaptives({ hideout }: Band): void {
     const cages = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`);
     if (!cages?.captives.alive) return;
-    const { captives, batch } = cages;
+    const { captives, batch, people } = cages;
+    for (const remove of people.splice(0)) remove();
     cages.batch = this.world.renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.empty, CAGE, batch.positions);
     batch.release();
     // The player may have fought far from the cages, and must not get their call for help later.
@@ -114,9 +127,15 @@ export class CagedPeople {
     hudText(t('lw.giants.freed', { names: captiveNames(captives) }));
   }
 
+  #remove(key: string): void {
+    const cages = this.#cages.get(key);
+    cages?.batch.release();
+    for (const remove of cages?.people ?? []) remove();
+    this.#cages.delete(key);
+  }
+
   #removeCages(): void {
-    for (const { batch } of this.#cages.values()) batch.release();
-    this.#cages.clear();
+    for (const key of this.#cages.keys()) this.#remove(key);
   }
 
   end(): void {
