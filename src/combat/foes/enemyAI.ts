@@ -28,7 +28,7 @@ import {
   SENSES_INTERVAL_UNITS,
   SIGHT_RADIUS,
 } from './enemySenses';
-import { CORV_WALK_BASE, isFree, WALK_ARRIVE_M } from './enemySteering';
+import { CORV_WALK_BASE, enemyMoveSpeed, isFree, WALK_ARRIVE_M } from './enemySteering';
 import { attackersOf, chooseTarget, isPlayerTarget, mayHarm } from './enemyTargets';
 import { FoeWalker, WAITING_RING } from './enemyWalk';
 import { LeaderTrack } from './leaderTrack';
@@ -43,6 +43,9 @@ const MAX_RANGED_DISTANCE = 22;
 /** Minimum and maximum distance for shooting, slightly beyond the preferred range. */
 const SHOOTING_RANGE = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
 const AIMS_WITHIN_DEG = 20;
+/** Seconds over which a target's retreat is averaged, and the fraction of its own speed from which a foe follows. */
+const RETREAT_S = 2;
+const MIN_PURSUIT = 0.2;
 /** Seconds for which an archer who has come around a corner stays there, before it steps back behind it. */
 const VIEW_KEPT_S = 2;
 
@@ -146,6 +149,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   #untilCheck: number;
   turnOn: Fighter | null = null;
   #staysFor = 0;
+  /** Metres per second at which the target moves away, on average. */
+  #retreat = 0;
   readonly #track = new LeaderTrack();
 
   constructor(
@@ -465,6 +470,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     field: Battlefield,
   ): void {
     const { attack, caster } = this;
+    this.#watchRetreat(seconds, target);
     if (attack.busy || caster.busy) {
       this.#holdAim(seconds, target, field);
       if (attack.step(seconds, target, field)) this.turnOn = null;
@@ -495,7 +501,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#strikes(target, field)) return;
     const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= MAX_ATTACKERS;
     if (waits && distance < WAITING_RING + 1.5) this.circle(seconds, target, field);
-    else if (!this.attack.reaches(target, this.#leap)) this.goTo(seconds, target.feet, 1, field);
+    else if (!this.#canReach(target)) this.goTo(seconds, target.feet, 1, field);
     else if (this.#leap > 0 && distance < LOW.away) this.backOff(seconds, target, field);
     else this.faceOnly(seconds, target.feet, field);
   }
@@ -524,10 +530,24 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Starts a blow if possible. */
   #strikes(target: Fighter, field: Battlefield): boolean {
     const { attack } = this;
-    const isReady = attack.meleeTimer <= 0 && attack.reaches(target, this.#leap);
+    const isReady = attack.meleeTimer <= 0 && this.#canReach(target);
     if (!isReady || !this.faces(target.feet, ATTACK_YAW_DEG) || !this.#takeTurn(target, field)) return false;
     attack.begin(target, field, !attack.reaches(target));
     return true;
+  }
+
+  /** Whether a blow that begins now would still reach the target if it walks on. */
+  #canReach(target: Fighter): boolean {
+    const { windup } = enemyBasics[this.entity.careerIndex]!;
+    const gain = Math.max(0, this.#retreat) * windup * (1 - BLOW_SWING_LATE);
+    return this.attack.reaches(target, this.#leap - gain);
+  }
+
+  /** Measures how fast the target walks away. A step to and fro does not count. */
+  #watchRetreat(seconds: number, { feet, velX, velZ }: Fighter): void {
+    const yaw = this.yawTo(feet);
+    const speed = velX * Math.sin(yaw) + velZ * Math.cos(yaw);
+    this.#retreat += (speed - this.#retreat) * Math.min(1, seconds / RETREAT_S);
   }
 
   #takeTurn(target: Fighter, field: Battlefield): boolean {
@@ -550,7 +570,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const left = attack.length - attack.time;
     const isNow = attack.phase === 'windup' && left <= LOW.seconds && left > LOW.seconds / 2;
     const distance = this.distanceTo(feet);
-    const speed = (distance - LANDS_AT_M) / LOW.seconds;
+    const speed = (distance - LANDS_AT_M) / LOW.seconds + Math.max(0, this.#retreat);
     if (!isNow || speed <= 0) return false;
     // Uphill, the ground rises with the leap.
     const slope = Math.max(0, feet[1] - this.feet[1]) / distance;
@@ -568,7 +588,15 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#leapAt(target)) return;
     const isLate =
       attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
-    if (!isLate && !this.publishedBlow) this.turnTo(target.feet, seconds, 0.6);
+    if (!isLate && !this.publishedBlow) {
+      // It keeps up with a target that walks away, but gains nothing on one that steps back from the blow.
+      const pace = Math.min(1, this.#retreat / enemyMoveSpeed(this.entity));
+      if (pace > MIN_PURSUIT && attack.busy && this.action?.does === 'strike' && this.#leap === 0) {
+        this.goTo(seconds, target.feet, pace, field);
+        return;
+      }
+      this.turnTo(target.feet, seconds, 0.6);
+    }
     this.stop(seconds, field);
   }
 

@@ -594,6 +594,20 @@ describe('a foe', () => {
     expect(fight.log).toEqual([]);
   });
 
+  it.each([
+    ['bites', FOE.GiantRat],
+    ['strikes', FOE.Thief],
+  ])('that %s also hits a player who walks away all the time', (_, foe) => {
+    const { player, add, log, pass } = testFight();
+    add(foe, 0, 6);
+    player.velZ = -3.1;
+    const walked = pass(15, () => {
+      player.feet[2] += player.velZ / 60;
+      return log.length > 0;
+    });
+    expect(walked).toBeLessThan(15);
+  });
+
   it('of a low kind stays far enough away to be seen, and leaps for its bite', () => {
     const fight = testFight();
     const { ai } = fight.add(FOE.GiantRat, 0, 6);
