@@ -197,12 +197,7 @@ export const jobsOf = (engine: QuestEngine, giver: QuestGiver, player: Applicant
     ? []
     : openOffers(engine, giver, player);
 
-/** The offer with its reward, destination and danger. */
-export const withTerms = (quest: Quest, offer: QuestText, level: number): QuestText => ({
-  ...offer,
-  lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text }))],
-});
-
+/** Shows the offer with its reward, destination and danger. */
 export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Applicant, 'level'>): void {
   const offer = quest.wording(1000);
   if (!offer) {
@@ -211,7 +206,7 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
   }
   engine.host.ask({
     title: quest.displayName,
-    lines: withTerms(quest, offer, level).lines,
+    lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text }))],
     choices: ['yes', 'no'],
     answer: (choice) => answerOffer(engine, quest, offer, choice === 0),
   });

@@ -14,6 +14,8 @@ export interface Cutscene {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
+  /** Stays in sight above the choices. */
+  readonly note?: string;
   /** Answers to choose from. The last one is taken if the window is closed. */
   readonly choices?: readonly string[];
   /** Every answer has consequences, so that Escape and B do nothing. */
@@ -21,10 +23,10 @@ export interface Cutscene {
 }
 
 function Scene(props: Cutscene & { choose(choice: number): void }) {
-  const { title, rows, picture, choices = [t('quest.film.on')], mustChoose, choose } = props;
+  const { title, rows, picture, note, choices = [t('quest.film.on')], mustChoose, choose } = props;
   const scene = useRef<HTMLElement>(null);
   useLayoutEffect(() => focusFirst(scene.current), []);
-  useEffect(() => announce(rows.join(' ')), []);
+  useEffect(() => announce([...rows, note].join(' ')), []);
   useLayoutEffect(() => onBack(() => mustChoose || choose(choices.length - 1)));
   return (
     <section class="told" role="dialog" aria-label={title} ref={scene}>
@@ -36,6 +38,7 @@ function Scene(props: Cutscene & { choose(choice: number): void }) {
         </p>
       ))}
       <div class="buttons">
+        {note && <p>{note}</p>}
         {choices.map((label, choice) => (
           <Button key={label} main={choice === 0} onPress={() => choose(choice)}>
             {label}

@@ -48,8 +48,8 @@ test('a prince whose quest was given up does not sell a second one', () => {
   expect(said).toEqual([t('summon.running', { prince })]);
 });
 
-test("a prince's offer ends with its destination and danger, as other offers do", () => {
+test("a prince's offer names its destination and danger, as other offers do", () => {
   setUp().summon();
   const [scene] = vi.mocked(showCutscene).mock.lastCall ?? [];
-  expect(scene?.rows.at(-1)).toContain(t('quest.terms.fair'));
+  expect(scene?.note).toContain(t('quest.terms.fair'));
 });

@@ -4,8 +4,9 @@ import { SOUND } from '../../../core/codes/sounds';
 import { individualOf } from '../../../quests/individuals';
 import type { QuestEngine } from '../../../quests/machine/engine';
 import type { Quest } from '../../../quests/machine/quest';
-import { answerOffer, withTerms } from '../../../quests/talk/offers';
+import { answerOffer } from '../../../quests/talk/offers';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
+import { termsOf } from '../../../quests/talk/terms';
 import { factionOf } from '../../../rules/guilds/factions';
 import { GUILDS, mayUse } from '../../../rules/guilds/guilds';
 import { pay } from '../../../rules/shops/services';
@@ -94,7 +95,8 @@ export class Summoning {
     world.playAt(SOUND.Thunder1, world.body.eye);
     const choice = await showCutscene({
       title: factionOf(faction)?.name ?? '',
-      rows: offer ? paragraphsOf(withTerms(quest, offer, world.player.level)) : [],
+      rows: offer ? paragraphsOf(offer).filter((row) => row !== '') : [],
+      note: termsOf(quest, world.player.level),
       picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
       choices: [t('quest.answer.yes'), t('quest.answer.no')],
       // The call costs the same for a no, so a stray key must not send the prince away.
