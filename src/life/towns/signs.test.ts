@@ -36,7 +36,7 @@ test('towns with the same houses have different inns', () => {
 });
 
 test.each([
-  ['breton', /^(Ald|Bed|Cor|Ed|Gar|Hen|Jos|Lys|Mor|Per|Ros|Theo|Wil)/],
+  ['breton', /^(Ald|Bed|Cor|Ed|Ger|Hen|Jos|Lys|Mor|Per|Ros|Theod|Wil)/],
   ['alikri', /^(Ab|Dar|Faz|Haz|Jal|Kas|Mal|Nad|Rash|Sal|Tar|Yaz)/],
 ])('shops have founders of the people who live there: %s', (people, names) => {
   const signs = [...signsOf(street(BUILDING.Bookseller, 12), people, 1).values()].map(({ name }) => name);

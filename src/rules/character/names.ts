@@ -30,6 +30,7 @@ export function drawName(
   random: RandomSource = Math.random,
 ): string {
   const row = rowOf(race);
-  const first = pick(random, row.starts) + pick(random, row[gender]);
+  // "Miri" and "iel" are "Miriel".
+  const first = `${pick(random, row.starts)} ${pick(random, row[gender])}`.replace(/([aeiou]) \1| /, '$1');
   return `${first} ${drawSurname(race, random)}`.trimEnd();
 }
