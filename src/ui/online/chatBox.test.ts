@@ -1,4 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest';
+import { normalizeChatText } from '../../rules/online/talk';
 import { readStringTable } from '../../text/stringTable';
 import { ChatBox } from './chatBox';
 import { splitHelp } from './chatHelp';
@@ -9,6 +10,7 @@ class FakeElement {
   className = '';
   hidden = false;
   value = '';
+  maxLength = Infinity;
   textContent = '';
   readonly dataset = {};
   readonly classList = { add: () => {}, remove: () => {}, toggle: () => {} };
@@ -43,6 +45,12 @@ it('a search also applies to lines that arrive after it', () => {
   };
   search.value = '#trade';
   expect([shown('region'), shown('trade')]).toEqual([false, true]);
+});
+
+it('the input field takes no more than the relay passes on', () => {
+  new ChatBox(new FakeElement() as unknown as HTMLElement, vi.fn(), vi.fn());
+  const longest = Math.min(...made.map(({ maxLength }) => maxLength));
+  expect(normalizeChatText('a'.repeat(longest))).toHaveLength(longest);
 });
 
 const tables = import.meta.glob<string>('../../../data/strings/*.csv', {

@@ -1,7 +1,7 @@
 /** The chat at the left of the screen. Enter opens it; the newest lines are visible while it is closed. */
 
 import { chatMatches } from '../../net/relay/chatCommands';
-import type { ChatChannel } from '../../rules/online/talk';
+import { type ChatChannel, MAX_LINE_LENGTH } from '../../rules/online/talk';
 import { input } from '../../systems/input/input';
 import { languageChanged } from '../../systems/language/language';
 import { watchSetting } from '../../systems/settings/settings';
@@ -91,7 +91,8 @@ export class ChatBox {
     this.#state.className = 'state';
     this.#tabs.className = 'tabs';
     this.#search.className = 'search';
-    this.#field.maxLength = 400;
+    // The rest of a longer line would not be sent.
+    this.#field.maxLength = MAX_LINE_LENGTH;
     this.#field.enterKeyHint = 'send';
     this.#label();
     const head = document.createElement('div');
