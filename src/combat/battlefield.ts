@@ -17,6 +17,8 @@ export interface Fighter {
   readonly feet: Vec3;
   readonly radius: number;
   readonly height: number;
+  /** Height while it bends under a low door. */
+  readonly controllerHeight?: number;
   /** Metres per second, for leading a shot. */
   readonly velX: number;
   readonly velZ: number;

@@ -23,6 +23,7 @@ import { isBow } from '../../rules/items/weapons';
 import { type Battlefield, type FightCollider, type Fighter, isDown } from '../battlefield';
 import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
+import { hasLineOfSight } from './enemySenses';
 import { enemyArrowOrigin, isHitInMark, missileAimDirection } from './enemyTargets';
 
 export const MELEE_TIMER_MIN_MS = 350;
@@ -115,12 +116,15 @@ export class EnemyAttack {
     const dx = target.feet[0] - feet[0];
     const dz = target.feet[2] - feet[2];
     const { reach } = enemyBasics[entity.careerIndex]!;
-    return Math.hypot(dx, dz) <= reach + leap + target.radius && this.#isLevelWith(target);
+    return Math.hypot(dx, dz) <= reach + leap + target.radius && this.#isOpenTo(target);
   }
 
-  #isLevelWith({ feet, height }: Fighter): boolean {
-    const above = feet[1] - this.foe.feet[1];
-    return above < this.foe.height + 0.4 && above > -height;
+  /** Whether the target is neither too high nor too low, nor behind a wall, a closed door or a floor. */
+  #isOpenTo(target: Fighter): boolean {
+    const { foe } = this;
+    const above = target.feet[1] - foe.feet[1];
+    const isLevel = above < foe.height + 0.4 && above > -target.height;
+    return isLevel && hasLineOfSight(foe.collider, foe, target);
   }
 
   begin(target: Fighter, field: Battlefield, leaps = false): void {
@@ -234,7 +238,7 @@ export class EnemyAttack {
     const { foe } = this;
     for (const one of [field.player, ...field.fighters, ...field.otherPlayers]) {
       if (one === foe || isDown(one) || (one !== target && !isHitInMark(foe, one, field))) continue;
-      if (blowStrikes(blow, one.feet) && this.#isLevelWith(one)) yield one;
+      if (blowStrikes(blow, one.feet) && this.#isOpenTo(one)) yield one;
     }
   }
 

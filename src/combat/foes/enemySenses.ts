@@ -26,7 +26,8 @@ export const STEALTH_MAX_DISTANCE = 1.6;
 /** Factor on the hearing distance through walls. */
 const THROUGH_WALLS = 0.5;
 
-export const eyeHeight = ({ feet, height }: Fighter): number => feet[1] + height * EYE_FRAC;
+export const eyeHeight = ({ feet, height, controllerHeight = height }: Fighter): number =>
+  feet[1] + controllerHeight * EYE_FRAC;
 
 /** Foes do not search for invisible targets. */
 export const blockedByIllusionEffect = (target: Fighter): boolean =>

@@ -608,6 +608,17 @@ describe('a foe', () => {
     expect(walked).toBeLessThan(15);
   });
 
+  it.each<[what: string, from: Vec3, to: Vec3, feet: number]>([
+    ['wall or closed door', [-30, 0, 0.7], [30, 4, 0.8], 0],
+    ['floor', [-9, 2.1, -9], [9, 2.2, 9], 2.2],
+  ])('does not hit the player through a %s', (_, from, to, feet) => {
+    const { player, stage, add, log, pass } = testFight(1, [[from, to]]);
+    player.feet[1] = feet;
+    add(FOE.Orc, 0, 1.6).ai.struckBy(player, 0, stage);
+    pass(5);
+    expect(log).toEqual([]);
+  });
+
   it('of a low kind stays far enough away to be seen, and leaps for its bite', () => {
     const fight = testFight();
     const { ai } = fight.add(FOE.GiantRat, 0, 6);
