@@ -48,7 +48,7 @@ it('a variant made for a town with another number changes one house in the match
   expect(changeBlock(change, maps, blocks, null)).toBe(town);
   const [shop] = variedBlock(town, 'ONE', blocks)?.buildings ?? [];
   expect(shop).toMatchObject({
-    data: { buildingType: BUILDING.Armorer, quality: 20 },
+    data: { buildingType: BUILDING.Armorer, quality: 20, factionId: 1001 },
     // Orthus Dharjen
     interior: { flats: ['SMITH', { position: [1, 0, 2], person: { factionId: 1001 } }] },
   });

@@ -145,7 +145,7 @@ export function variedBlock(
     const { quality, type, who } = row;
     const buildingType = BUILDING[type];
     const interior = finest(buildingType, blocks)?.interior ?? building.interior;
-    const data = { ...building.data, buildingType, quality };
+    const data = { ...building.data, buildingType, quality, factionId: who ?? building.data.factionId };
     return { ...building, interior: who === null ? interior : livedIn(interior, who), data };
   });
   return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };

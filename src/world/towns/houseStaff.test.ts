@@ -3,6 +3,7 @@ import { FACTION } from '../../core/codes/factions';
 import { servesHouse } from './houseStaff';
 
 const { None, ThievesGuild, ShadowTrainers, MagesGuild } = FACTION;
+const ORTHUS_DHARJEN = 1001;
 
 it.each([
   { who: 'the innkeeper', owner: None, faction: None, work: 7, look: 'innkeeperMan', serves: true },
@@ -39,6 +40,24 @@ it.each([
     work: null,
     story: true,
     look: 'nobleWoman',
+    serves: false,
+  },
+  {
+    who: 'a smith whom a quest has given a shop',
+    owner: ORTHUS_DHARJEN,
+    faction: ORTHUS_DHARJEN,
+    work: null,
+    story: true,
+    look: 'smithMan',
+    serves: true,
+  },
+  {
+    who: 'a contact who waits in the hall of their guild',
+    owner: MagesGuild,
+    faction: MagesGuild,
+    work: null,
+    story: true,
+    look: 'mageMan',
     serves: false,
   },
 ])('$who serves the house: $serves', ({ owner, faction, work, look, serves, story }) => {

@@ -1,5 +1,6 @@
 /** Decides which people in a building serve there, and which are guests. */
 
+import { individualOf } from '../../quests/individuals';
 import { GUILDS } from '../../rules/guilds/guilds';
 import type { StandingPerson } from '../../scenes/scene';
 
@@ -12,11 +13,12 @@ type UnderRoof = Pick<StandingPerson, 'who' | 'factionId' | 'isOfStory'> & {
 
 /**
  * People who work in the building, or belong to the faction that owns it. People of guild dens are not among
- * the town's residents. People of quests never do.
+ * the town's residents. People of quests only do in a shop of their own.
  */
 export function speaksForHouse({ who, factionId, isOfStory, scene: { site } }: UnderRoof): boolean {
-  if (!site || isOfStory) return false;
+  if (!site) return false;
   const owner = site.building.data.factionId;
+  if (isOfStory) return factionId === owner && individualOf(owner) !== undefined;
   return !who || who.work === site.key || (owner > 0 && factionId === owner);
 }
 
