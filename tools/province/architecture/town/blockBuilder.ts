@@ -3,6 +3,7 @@
 import type { TownBlock, TownBuilding } from '../../../../src/assets/records';
 import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
 import { BLOCK_NATURE_ARCHIVE } from '../../../../src/core/codes/textures';
+import { textSeed } from '../../../../src/core/maths/seed';
 import { TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { buildHouse, DESIGNS, type DesignName, footprint, type Land } from '../houses/designs';
 import type { HouseShape } from '../houses/facade';
@@ -46,6 +47,8 @@ export class BlockBuilder {
   /** Thresholds of dungeon entrances, and their directions. */
   readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #fountains: Vec3[] = [];
+  /** Bushes, stones and trees, before the block is rotated. */
+  readonly #grown: (readonly [x: number, z: number])[] = [];
   /** Doors of houses, before the block is rotated. */
   readonly #doors: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
@@ -213,14 +216,19 @@ export class BlockBuilder {
     x: readonly [number, number],
     z: readonly [number, number],
   ): void {
+    // Each kind of block has its own arrangement, whatever its turns.
+    const shift = (textSeed(this.name.slice(0, 5)) % 1009) / 1009;
     for (let i = 1; i <= count; i++) {
       // Multiples of these two numbers fill a square without clusters (a low-discrepancy sequence).
       const step = FIRST_STEP[size] + i;
-      const u = (step * 0.7549 + x[0] * 0.013) % 1;
-      const v = (step * 0.5698 + z[0] * 0.017) % 1;
+      const u = (step * 0.7549 + x[0] * 0.013 + shift) % 1;
+      const v = (step * 0.5698 + z[0] * 0.017 + shift * 7) % 1;
       const at = [x[0] + u * (x[1] - x[0]), z[0] + v * (z[1] - z[0])] as const;
-      const isFree = !this.#isDoorstep(...at) && !this.#isStreet(...at);
-      if (size === 'grass' || isFree) this.plant(size, i * 5 + Math.round(x[0]), ...at);
+      const isTaken = this.#grown.some((other) => Math.hypot(other[0] - at[0], other[1] - at[1]) < 0.5);
+      const isFree = !isTaken && !this.#isDoorstep(...at) && !this.#isStreet(...at);
+      if (size !== 'grass' && !isFree) continue;
+      if (size !== 'grass') this.#grown.push(at);
+      this.plant(size, i * 5 + Math.round(x[0]), ...at);
     }
   }
 
