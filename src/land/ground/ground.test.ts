@@ -12,7 +12,7 @@ import { baseElevation } from './elevation';
 import { buildFarLand, FAR_CLIMATES_SIDE } from './farLand';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
-import { buildGround, type GroundRequest, SURFACE_MASK, UNLAID } from './ground';
+import { buildGround, type GroundRequest, RIVERS_FROM_M, SURFACE_MASK, SURFACE_SIDE, UNLAID } from './ground';
 import { RangedHeights } from './heightSource';
 import { hillyHeight, naturalHeights, RING_SIDE } from './heights';
 import { blendOuterGround } from './outerGround';
@@ -279,6 +279,23 @@ test('tiles laid by a place stay unchanged, and nothing grows on paving and besi
     const inside = [plants[at]!, plants[at + 2]!].every((metres) => metres > 32 * 6.4 && metres < 96 * 6.4);
     expect(inside).toBe(false);
   }
+});
+
+test('the bank above a harbour is not drawn as a river', () => {
+  const tiles = new Uint8Array(TILE_COUNT).fill(UNLAID);
+  for (let column = 32; column < 96; column++) {
+    for (let row = 32; row < 96; row++)
+      tiles[tileIndex(column, row)] = row < 64 ? GROUND.Water : GROUND.Cobbles;
+  }
+  const rect = { xMin: 32, xMax: 96, yMin: 32, yMax: 96 };
+  const place = { rect, tiles, built: new Uint8Array(TILE_COUNT), port: true };
+  const { heights, picture } = wild(40, 60, { place });
+  const heightsOfWater = Array.from({ length: 64 }, (_, step) => 64 + step).flatMap((quarterRow) => {
+    const surface = picture.surfaces[quarterRow * SURFACE_SIDE + 128]! & SURFACE_MASK;
+    return surface === GROUND.Water ? [heights[heightIndex(64, (quarterRow + 1) >> 1)]!] : [];
+  });
+  expect(heightsOfWater.length).toBeGreaterThan(50);
+  expect(Math.max(...heightsOfWater)).toBeLessThan(RIVERS_FROM_M);
 });
 
 const SOFT = {

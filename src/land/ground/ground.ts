@@ -164,6 +164,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   if (!place && !roads && wilds.length === 0) wayside.push(...landmarksOn(heights, px, py, climates[4]!));
   if (request.burnt) wayside.push(...scorch(tiles, heights, px, py));
   const surfaces = quarterTiles(tiles);
+  dryBanks(surfaces, heights);
   const besideSite = leavesRoom(wild);
   /** Water and plants leave room for a site or a breach. */
   const isOpen = (x: number, z: number) => besideSite(x, z) && !(request.burnt && isBurnt(x, z));
@@ -200,6 +201,18 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);
   const picture = paint(heights, surfaces, request);
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
+}
+
+/** Where a tile of the sea or a harbour rises to the land, its upper part is a bank. As water it would be a river. */
+function dryBanks(surfaces: Uint8Array, heights: Float32Array): void {
+  for (let at = surfaces.indexOf(GROUND.Water); at >= 0; at = surfaces.indexOf(GROUND.Water, at + 1)) {
+    const [column, row] = [at % SURFACE_SIDE, Math.floor(at / SURFACE_SIDE)];
+    const heightOf = (east: number, north: number) =>
+      heights[heightIndex((column >> 1) + east, (row >> 1) + north)]!;
+    if (heightOf(column & 1, row & 1) <= RIVERS_FROM_M) continue;
+    const lowest = Math.min(heightOf(0, 0), heightOf(1, 0), heightOf(0, 1), heightOf(1, 1));
+    if (lowest < WAVES_REACH) surfaces[at] = GROUND.Earth;
+  }
 }
 
 /** A tile becomes a road or water if at least half of it is. */
