@@ -98,8 +98,9 @@ export class EnemyCaster {
     }
     const yaw = yawOf(target.feet[0] - this.foe.feet[0], target.feet[2] - this.foe.feet[2]);
     if (random() >= RANGED_SPELL_CHANCE || !withinYaw(this.foe.yaw, yaw, SPELL_YAW_DEG)) return;
-    if (distance <= AREA_RANGE) this.#begin(pickTouchSpell(entity, random));
-    else if (clearPathToShootSpell(this.foe, target, field)) this.#begin(pickRangedSpell(entity, random));
+    if (distance > AREA_RANGE) {
+      if (clearPathToShootSpell(this.foe, target, field)) this.#begin(pickRangedSpell(entity, random));
+    } else if (hasLineOfSight(field.cover, this.foe, target)) this.#begin(pickTouchSpell(entity, random));
   }
 
   #begin(spell: SpellRecord | null): void {

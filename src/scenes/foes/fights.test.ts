@@ -912,6 +912,20 @@ describe('a missile', () => {
     expect(hidden.entity.health).toBe(hidden.entity.maxHealth);
   });
 
+  it('that explodes hurts those beside it, but nobody behind the wall that it has hit', () => {
+    const { player, stage, add, pass } = testFight(1, [
+      [
+        [-9, 0, 10],
+        [9, 3, 10.1],
+      ],
+    ]);
+    const foes = [9, 11.2].map((z) => add(FOE.Zombie, 1.2, z, 0).entity);
+    player.entity.magicka = 500;
+    stage.cast(player, null, spellOf(14)!, [0, 1.2, 0.5], [0, 0, 1]);
+    pass(2);
+    expect(foes.map(({ health, maxHealth }) => health < maxHealth)).toEqual([true, false]);
+  });
+
   it('passes over a crouching player, and an archer without arrows attacks with bare hands', () => {
     const fight = testFight(3);
     const archer = fight.add(FOE.Archer, 0, 12);

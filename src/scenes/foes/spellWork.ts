@@ -17,6 +17,8 @@ import type { FightGround } from './fightGround';
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
+/** Accuracy in metres of the point at which a spell has met a wall. */
+const SURFACE_M = 0.05;
 /** Size of an impact in metres, and how many are drawn around a caster. */
 const BURST_SIZE = 1.1;
 const RING_BURSTS = 7;
@@ -167,6 +169,12 @@ export class SpellWork {
     return fighter === caster || isFriend;
   }
 
+  #hasWallBetween(from: Vec3, to: Vec3, away: number): boolean {
+    const way: Vec3 = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
+    // The spell may have burst on a wall, which does not count.
+    return this.fights.collider.raycast(from, way, away) < away - SURFACE_M;
+  }
+
   /** Returns whether it reached anybody. Hostile spells around a caster spare them. */
   #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, sparesCaster = false): boolean {
     const { fights } = this;
@@ -178,7 +186,7 @@ export class SpellWork {
       if (fighter === spared || isDown(fighter) || !this.#isMeant(caster, fighter, spell)) continue;
       const middle = middleOf(fighter);
       const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
-      if (away > radius + fighter.radius) continue;
+      if (away > radius + fighter.radius || this.#hasWallBetween(middle, at, away)) continue;
       this.reach(caster, fighter, spell);
       reached = true;
     }
