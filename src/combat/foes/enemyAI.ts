@@ -16,7 +16,7 @@ import type { Entity } from '../../rules/entity';
 import { type Battlefield, type FightCollider, type Fighter, isDown, type Leader } from '../battlefield';
 import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
 import { enemyBasics } from './enemyBasics';
-import { clearPathToShootSpell, EnemyCaster, hasRangedSpell } from './enemyCasting';
+import { clearPathToShootSpell, EnemyCaster, hasRangedSpell, isSomebodyBetween } from './enemyCasting';
 import { moveBody } from './enemyMotor';
 import {
   CLASSIC_UPDATE_INTERVAL,
@@ -46,7 +46,7 @@ const AIMS_WITHIN_DEG = 20;
 /** Seconds over which a target's retreat is averaged, and the fraction of its own speed from which a foe follows. */
 const RETREAT_S = 2;
 const MIN_PURSUIT = 0.2;
-/** Seconds for which an archer who has come around a corner stays there, before it steps back behind it. */
+/** Seconds for which an archer stays who has come around a corner, or has no room to step out from behind others. */
 const VIEW_KEPT_S = 2;
 
 /** Maximum number of foes that attack the same target at a time; others wait around it. */
@@ -607,6 +607,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       else this.backOff(seconds, target, field);
     } else if (distance > MAX_RANGED_DISTANCE * 0.75) {
       this.goTo(seconds, target.feet, PACE.closingIn, field);
+    } else if (this.#staysFor <= 0 && isSomebodyBetween(this, target, field)) {
+      if (!this.stepAside(seconds, target, field)) this.#staysFor = VIEW_KEPT_S;
     } else this.faceOnly(seconds, target.feet, field);
   }
 

@@ -43,21 +43,24 @@ export const pickTouchSpell = (entity: Entity, random: RandomSource): SpellRecor
 const helps = (spell: SpellRecord): boolean =>
   spell.effects.every((effect) => EFFECTS[effect.type]?.helps === true);
 
-/** Whether neither a wall nor another fighter is in the way of a projectile. */
-export function clearPathToShootSpell(foe: Fighter, target: Fighter, field: Battlefield): boolean {
-  if (!hasLineOfSight(field.cover, foe, target)) return false;
+/** Whether another fighter is in the way of a projectile. */
+export function isSomebodyBetween(foe: Fighter, target: Fighter, { fighters }: Battlefield): boolean {
   const dx = target.feet[0] - foe.feet[0];
   const dz = target.feet[2] - foe.feet[2];
   const distance = Math.hypot(dx, dz) || 1;
-  return field.fighters.every((other) => {
-    if (other === foe || other === target) return true;
+  return fighters.some((other) => {
+    if (other === foe || other === target) return false;
     const x = other.feet[0] - foe.feet[0];
     const z = other.feet[2] - foe.feet[2];
     const along = (x * dx + z * dz) / distance;
     const aside = Math.abs(x * dz - z * dx) / distance;
-    return along < 0 || along > distance || aside > other.radius + 0.3;
+    return along >= 0 && along <= distance && aside <= other.radius + 0.3;
   });
 }
+
+/** Whether neither a wall nor another fighter is in the way of a projectile. */
+export const clearPathToShootSpell = (foe: Fighter, target: Fighter, field: Battlefield): boolean =>
+  hasLineOfSight(field.cover, foe, target) && !isSomebodyBetween(foe, target, field);
 
 /** Releases the spell. The scene takes the spell points and applies the effects. */
 export function castEnemySpell(foe: FoeBody, target: Fighter, spell: SpellRecord, field: Battlefield): void {

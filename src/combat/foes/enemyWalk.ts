@@ -101,15 +101,21 @@ export class FoeWalker extends FoeBody {
   }
 
   /** Circles around the target while waiting for its turn. */
-  protected circle(seconds: number, { feet }: Fighter, field: Battlefield): void {
-    const towards = this.yawTo(feet);
+  protected circle(seconds: number, target: Fighter, field: Battlefield): void {
+    const near = clamp((this.distanceTo(target.feet) - WAITING_RING) / 1.2, -1, 1);
+    this.stepAside(seconds, target, field, 1 - near * 0.8);
+  }
+
+  /** Moves around the target, nearer to it if `share` is below 1. False if there is no room on this side. */
+  protected stepAside(seconds: number, { feet }: Fighter, field: Battlefield, share = 1): boolean {
+    const yaw = this.yawTo(feet) + this.#aside * (Math.PI / 2) * share;
     this.turnTo(feet, seconds);
-    const near = clamp((this.distanceTo(feet) - WAITING_RING) / 1.2, -1, 1);
-    const yaw = towards + this.#aside * (Math.PI / 2) * (1 - near * 0.8);
     const free = hasGround(this, yaw, 0, field);
-    if (!free || this.collidedSides) this.#aside = -this.#aside;
+    const turns = !free || this.collidedSides;
+    if (turns) this.#aside = -this.#aside;
     if (free) this.drive(seconds, yaw, enemyMoveSpeed(this.entity) * PACE.around, 0, field);
     else this.stop(seconds, field);
+    return !turns;
   }
 
   protected runFrom(seconds: number, { feet }: Fighter, field: Battlefield): void {

@@ -17,6 +17,7 @@ import { powerType } from '../../rules/items/artifacts';
 import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
+import { countOf } from '../../rules/items/stacks';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
@@ -863,6 +864,18 @@ describe('several foes', () => {
     expect([ai.publishedBlow === blow, apart(ai.feet, [x, 0, z]) < 0.1]).toEqual([true, true]);
     pass(0.3);
     expect(ai.publishedBlow).toBeNull();
+  });
+
+  it('with a bow step out from behind others, until they can shoot', () => {
+    const fight = testFight();
+    const [archer] = [
+      [FOE.Archer, 12],
+      [FOE.Zombie, 3],
+    ].map(([foe, z]) => fight.add(foe!, 0, z!));
+    const { items } = archer!.entity;
+    const arrows = () => items.reduce((sum, item) => sum + countOf(item), 0);
+    const before = arrows();
+    expect(fight.pass(15, () => arrows() < before - 1)).toBeLessThan(15);
   });
 
   it('leave the player for an ally of the player, who never hurts the player', () => {
