@@ -13,7 +13,7 @@ import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
 import { fullWorth } from '../../rules/shops/prices';
-import { engineText } from '../../text/textManager';
+import { engineText, numberText } from '../../text/textManager';
 import { CombatFigures } from '../character/combatFigures';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
@@ -61,7 +61,7 @@ const figuresOf = (item: ItemRecord) => (
   <span class="item-figures">
     <b>{strengthText(item)}</b>
     <span>{kilograms(itemWeight(item))}</span>
-    <span>{fullWorth(item) * countOf(item)}</span>
+    <span>{numberText(fullWorth(item) * countOf(item))}</span>
   </span>
 );
 

@@ -15,7 +15,7 @@ import {
 } from '../../rules/online/account';
 import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
 import { renownLevel, renownProgress } from '../../rules/online/renown';
-import { currentLanguage, percentText } from '../../text/textManager';
+import { currentLanguage, numberText, percentText } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -234,7 +234,7 @@ function Record({ record }: { readonly record: AccountRecord }) {
   const rows: RecordRow[] = [
     [t('account.card.characters'), record.characters],
     [t('account.card.played'), playedText(record.minutesPlayed)],
-    [t('account.card.silver'), record.silver],
+    [t('account.card.silver'), numberText(record.silver)],
     ...ROWS.map((deed): RecordRow => [t(`account.card.${deed}`), deeds[deed]]),
     [t('account.card.duels'), duels],
   ];
