@@ -1,5 +1,6 @@
 /** Poisons from weapons, drinks and stings. Drugs are poisons as well. */
 
+import { playSeconds } from '../../core/clock';
 import type { RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
 import { restoreMagicka } from '../character/vitals';
@@ -54,5 +55,6 @@ export function poisonWarning({ activeEffects, health }: Entity): string | null 
     harm += magnitude * Math.ceil(minutesLeft);
     minutes = Math.max(minutes, Math.ceil(minutesLeft));
   }
-  return harm < health ? null : t('rest.refusal.poison', { n: minutes });
+  // On the player's own clock, as in the list of effects.
+  return harm < health ? null : t('rest.refusal.poison', { n: Math.ceil(playSeconds(minutes) / 60) });
 }

@@ -66,9 +66,10 @@ it('warns before resting with a deadly poison, and does not revive the dead', ()
     name: 'Arsenic',
     target: 'health',
   } as const;
-  addEffect(ada, { ...arsenic, magnitude: 5, minutesLeft: 4 });
-  expect(poisonWarning(ada)).toContain('4 minutes');
-  expect(poisonWarning({ ...ada, health: 21 })).toBeNull();
+  addEffect(ada, { ...arsenic, magnitude: 1, minutesLeft: 24 });
+  // 24 game minutes.
+  expect(poisonWarning(ada)).toContain('2 minutes');
+  expect(poisonWarning({ ...ada, health: 25 })).toBeNull();
   ada.health = 0;
   recoverHour(ada);
   expect(ada.health).toBe(0);
