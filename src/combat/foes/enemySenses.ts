@@ -16,6 +16,8 @@ export const HEARING_RADIUS = 11;
 export const FIELD_OF_VIEW = 190;
 /** Eye height as a fraction of the foe's height. */
 export const EYE_FRAC = 0.88;
+/** Giants are taller than many rooms: their eyes must not be above the ceiling. */
+const MAX_EYE_M = 1.75;
 /** Checks for which a foe still knows the position of a target that is out of sight. */
 export const LAST_HAD_LOS_TICKS = 8;
 /** Checks without sight of the target after which a foe stops searching. */
@@ -27,7 +29,7 @@ export const STEALTH_MAX_DISTANCE = 1.6;
 const THROUGH_WALLS = 0.5;
 
 export const eyeHeight = ({ feet, height, controllerHeight = height }: Fighter): number =>
-  feet[1] + controllerHeight * EYE_FRAC;
+  feet[1] + Math.min(MAX_EYE_M, controllerHeight * EYE_FRAC);
 
 /** Foes do not search for invisible targets. */
 export const blockedByIllusionEffect = (target: Fighter): boolean =>

@@ -620,6 +620,18 @@ describe('a foe', () => {
     expect(log).toEqual([]);
   });
 
+  it('that is taller than the room sees the player and hits them', () => {
+    const { player, add, log, pass } = testFight(1, [
+      [
+        [-30, 2.3, -30],
+        [30, 3, 30],
+      ],
+    ]);
+    Object.assign(player, { heard: 0 });
+    add(FOE.Giant, 0, 9);
+    expect(pass(10, () => log.length > 0)).toBeLessThan(10);
+  });
+
   it('of a low kind stays far enough away to be seen, and leaps for its bite', () => {
     const fight = testFight();
     const { ai } = fight.add(FOE.GiantRat, 0, 6);
