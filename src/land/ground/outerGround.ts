@@ -61,6 +61,14 @@ function generatedHeight(x: number, y: number): number {
   return isPort ? flattenTowardRegions([quayside(island)], x, y, height, left) : height;
 }
 
+/** The island whose land reaches into a map pixel. A pixel's byte is the height of its south-eastern corner. */
+export function islandOn(x: number, y: number): IslandRecord | null {
+  for (const north of [0, 1])
+    for (const west of [0, 1])
+      if (generatedHeight(x - west, y - north) > SHORE_BYTE) return islandNear(x - west, y - north);
+  return null;
+}
+
 const left = [1];
 /** Flat ground for the houses, a little above the water. */
 const quayside = ({ px, py }: IslandRecord): LevelRegion => ({

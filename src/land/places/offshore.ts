@@ -4,7 +4,7 @@ import type { MapsFile, Offshore } from '../../assets/classic/mapsFile';
 import { coordinatesOf } from '../../assets/classic/mapTable';
 import type { LocationRecord } from '../../assets/records';
 import { CLIMATE, LOCATION } from '../../core/codes/places';
-import { islandNear } from '../ground/outerGround';
+import { islandNear, islandOn } from '../ground/outerGround';
 import { DEEP_WATERS, type IslandRecord, islandForCell } from '../water/islands';
 import { ISLANDS } from './placeNames';
 
@@ -45,11 +45,7 @@ function portOn(island: IslandRecord): LocationRecord {
 export function chartIslands(maps: MapsFile): void {
   const places = new Map<string, LocationRecord>();
   const offshore: Offshore = {
-    climateAt(x, y) {
-      const island = islandNear(x, y);
-      const isLand = island !== null && Math.hypot(x - island.px, y - island.py) < island.r + 0.5;
-      return isLand ? island.climate : CLIMATE.Sea;
-    },
+    climateAt: (x, y) => islandOn(x, y)?.climate ?? CLIMATE.Sea,
     placeAt(x, y) {
       const island = islandNear(x, y);
       if (!isPortAt(island, x, y)) return null;

@@ -149,18 +149,12 @@ export class Navigation {
     });
   }
 
-  #isSea(x: number, y: number): boolean {
-    if (isOnMap(x, y)) return this.world.data.maps.getClimateIndex(x, y) === CLIMATE.Sea;
-    const island = islandNear(x, y);
-    return !island || Math.hypot(x - island.px, y - island.py) >= island.r;
-  }
-
   #depthsAround(px: number, py: number): Float32Array {
     const wide = (REACH + AROUND) * 2 + 1;
     const sea = new Uint8Array(wide * wide);
     for (let cell = 0; cell < sea.length; cell++) {
       const [x, y] = [px - REACH - AROUND + (cell % wide), py - REACH - AROUND + Math.floor(cell / wide)];
-      sea[cell] = Number(this.#isSea(x, y));
+      sea[cell] = Number(this.world.data.maps.getClimateIndex(x, y) === CLIMATE.Sea);
     }
     // Without a shore in range the distance field has no values.
     const isOpen = !sea.includes(0);
