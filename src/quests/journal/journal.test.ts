@@ -281,7 +281,7 @@ end quest
     expect(taskIsUsed(quest, { symbol: '_other' })).toBe(true);
   });
 
-  it('keeps what was said, and tells a choice from a failure', () => {
+  it('keeps what was said, and tells a choice from a failure and from an ending that pleases the giver', () => {
     const ending = (task: string) => {
       const { engine, click, wait } = start(`Clock _limit_ 2.00:00
 
@@ -315,6 +315,7 @@ variable _never_
       return [verdict, pages.flat().join()];
     };
     expect(ending('get item _gold_')).toEqual(['otherwise', '1011,1003']);
+    expect(ending('change repute with _giver_ by +2')).toEqual(['over', '1011,1003']);
     expect(ending('give pc _gold_')).toEqual(['won', '1004,1011,1003']);
     expect(ending('wait')).toEqual(['lost', '1003']);
   });

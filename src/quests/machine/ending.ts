@@ -146,21 +146,25 @@ function isLeftBehind(quest: Quest): boolean {
   );
 }
 
+/** Whether the line changes the giver's opinion of the player. */
+const judgesPlayer = (quest: Quest, { typeName, fields }: Line<Quest>): boolean =>
+  typeName === 'ChangeRepute' && quest.getPerson(String(fields['person']))?.isQuestor === true;
+
+/** The giver is content, although the reward was not earned. The player has chosen nothing else. */
+const pleasesGiver = (quest: Quest): boolean =>
+  quest.getTask(quest.endedBy)?.work.some((line) => judgesPlayer(quest, line) && raisesStanding(line)) ===
+  true;
+
 export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
   if (quest.movedTheStory) return 'won';
-  if (outcome === 'lost' && isLeftBehind(quest)) return 'over';
+  if (outcome === 'lost' && (isLeftBehind(quest) || pleasesGiver(quest))) return 'over';
   return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
 }
 
 /** Whether the script has changed the giver's opinion of the player. Then a loss costs nothing more. */
 const judgesItself = (quest: Quest): boolean =>
   [...quest.tasks.values()].some(
-    ({ wasSet, work }) =>
-      wasSet &&
-      work.some(
-        ({ typeName, fields }) =>
-          typeName === 'ChangeRepute' && quest.getPerson(String(fields['person']))?.isQuestor === true,
-      ),
+    ({ wasSet, work }) => wasSet && work.some((line) => judgesPlayer(quest, line)),
   );
 
 /** People speak of a quest where it began, where its people live, and where its places lie. */
