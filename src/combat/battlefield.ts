@@ -15,6 +15,8 @@ export interface Fighter {
   readonly entity: Entity;
   /** Position on the ground. */
   readonly feet: Vec3;
+  /** Where it looks, if that is known. */
+  readonly yaw?: number;
   readonly radius: number;
   readonly height: number;
   /** Height while it bends under a low door. */

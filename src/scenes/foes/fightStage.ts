@@ -7,7 +7,7 @@ import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { isOpenable } from '../../combat/foes/enemyDoors';
 import { settleBody } from '../../combat/foes/enemyMotor';
-import { isBackFacing } from '../../combat/foes/enemySenses';
+import { hasLineOfSight, isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
@@ -22,6 +22,7 @@ import {
 } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { Lifetime } from '../../core/lifetime';
+import { flatDistance } from '../../core/maths/points';
 import { lwRng } from '../../core/maths/seed';
 import { pick, type RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
@@ -99,6 +100,8 @@ const OVERKILL = 0.5;
 const UPDATE_WITHIN_M = 45;
 /** Farther away no foe is updated, because the ground may be missing. */
 const HUNT_WITHIN_M = 140;
+/** Farther away the player does not see a foe disappear. */
+const SEEN_WITHIN_M = 80;
 /** Members of a camp see only this far until they have a target. */
 const CAMP_SIGHT_M = 12;
 /** Metres below the land at which a foe must have fallen through it. No cellar is so deep. */
@@ -326,6 +329,11 @@ export class FightStage implements FightGround, PositionHolder {
   readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
     this.cover.raycastHit(from, direction, distance);
 
+  isUnseen({ ai }: Foe): boolean {
+    const away = flatDistance(ai.feet, this.player.feet);
+    return away > SEEN_WITHIN_M || !hasLineOfSight(this.collider, this.player, ai);
+  }
+
   // --- Blows
 
   /** Resolves a blow that has reached its target. Returns the health lost. */
@@ -343,7 +351,7 @@ export class FightStage implements FightGround, PositionHolder {
   #resolveBlow(attacker: Fighter, target: Fighter, blow: Blow, force: number): number {
     this.striker = attacker;
     const { random } = this;
-    const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
+    const behind = isBackFacing(target.yaw ?? 0, target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };
     const poisons: number[] = [];
     const damage = calculateAttackDamage(attacker.entity, target.entity, {
@@ -624,6 +632,3 @@ export class FightStage implements FightGround, PositionHolder {
     this.#pictures.clear();
   }
 }
-
-/** 0 if the fighter has no direction. */
-const yawOf = (fighter: Fighter): number => (fighter as Fighter & { readonly yaw?: number }).yaw ?? 0;

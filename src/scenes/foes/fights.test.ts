@@ -56,7 +56,7 @@ describe('surrender', () => {
     expect(log).toHaveLength(1);
     expect(stage.mercy.judge(orc, 'spare')).toBe(true);
     expect(stage.mercy.judge(orc, 'kill')).toBe(false);
-    pass(30, () => stage.foes.length === 0);
+    pass(45, () => stage.foes.length === 0);
     expect(stage.foes).toEqual([]);
   });
 
@@ -234,6 +234,14 @@ describe('far away from the player', () => {
     const town = { ...at, inTown: true, hasShortWay: (x: number) => x > 5 };
     const inTown = Array.from({ length: 60 }, () => openSpot(stage, town, 15, 30));
     expect(inTown.every((spot) => spot !== null && spot[0] > 5)).toBe(true);
+  });
+
+  it('foes do not appear before the eyes of the player', () => {
+    const { stage, player } = testFight();
+    Object.assign(player, { yaw: 0 });
+    const at = where(() => 0);
+    const spots = Array.from({ length: 60 }, () => openSpot(stage, at, 15, 30));
+    expect(spots.filter((spot) => !spot || spot[2] > Math.abs(spot[0]))).toEqual([]);
   });
 
   it('blood, sparks and spells in the air have no shadow below them', () => {

@@ -12,9 +12,11 @@ import { type Thing, USE_REACH } from '../things';
 import type { FightGround } from './fightGround';
 import type { Foe } from './foe';
 
-/** A foe that leaves is removed at this distance in metres, or after this many seconds. */
-const REMOVE_DISTANCE_M = 30;
-const REMOVE_SECONDS = 25;
+/**
+ * A foe that leaves is removed from this distance in metres on, or after this many seconds, once it is out of sight. One
+ * that does not get out of sight is removed after `most` seconds.
+ */
+const REMOVED = { distance: 30, seconds: 25, most: 40 } as const;
 
 export type Judgement = 'kill' | 'spare';
 
@@ -139,7 +141,8 @@ export class Mercy {
     for (const [foe, since] of this.#leaving) {
       this.#leaving.set(foe, since + seconds);
       const away = Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]);
-      if (away > REMOVE_DISTANCE_M || since > REMOVE_SECONDS) this.fights.remove(foe);
+      const isGone = away > REMOVED.distance || since > REMOVED.seconds;
+      if ((isGone && this.fights.isUnseen(foe)) || since > REMOVED.most) this.fights.remove(foe);
     }
   }
 }

@@ -5,7 +5,7 @@ import { testFight } from './testFights';
 import { TownWatch } from './townWatch';
 import type { Whereabouts } from './wanderers';
 
-it('guards help players who are not wanted, and leave after the fight', async () => {
+it('guards help players who are not wanted, and are removed out of their sight after the fight', async () => {
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);
@@ -21,6 +21,8 @@ it('guards help players who are not wanted, and leave after the fight', async ()
   orc.ai.struckBy(stage.player, 0, stage);
   expect([await guardsWith(false), await guardsWith(true, true), await guardsWith(true)]).toEqual([0, 0, 1]);
   stage.remove(orc);
+  expect(await guardsWith(true)).toBe(1);
+  fight.player.feet[0] = 200;
   // Also if the player has turned their help off meanwhile.
   expect(await guardsWith(false)).toBe(0);
 });

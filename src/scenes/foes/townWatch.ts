@@ -18,7 +18,7 @@ export const KNIGHT_CITYWATCH_ID = FOE.Knight;
 const CHECK_INTERVAL_S = 2.5;
 const MAX_GUARDS = 2;
 const [NEAR_M, FAR_M] = [18, 34];
-/** Metres at which guards are removed after a fight. */
+/** Metres from which guards are removed after a fight, once they are out of sight. */
 const REMOVE_DISTANCE_M = 16;
 
 export class TownWatch {
@@ -51,7 +51,7 @@ export class TownWatch {
     for (const guard of guards) {
       guard.leader = null;
       const away = Math.hypot(guard.feet[0] - player.feet[0], guard.feet[2] - player.feet[2]);
-      if (guard.ai.target === null && away > REMOVE_DISTANCE_M) stage.remove(guard);
+      if (guard.ai.target === null && away > REMOVE_DISTANCE_M && stage.isUnseen(guard)) stage.remove(guard);
     }
   }
 

@@ -119,6 +119,10 @@ export class Wanderers {
   }
 }
 
+/** Half of the player's view in radians. The first tries are for positions outside it, so that nobody appears in sight. */
+const HALF_VIEW = 1.1;
+const UNSEEN_TRIES = 8;
+
 /**
  * A random position between two distances from the player with enough room: on open ground, or in deep water for a foe
  * that swims. Not beside another player, and not in a town that the player is outside of.
@@ -130,9 +134,11 @@ export function openSpot(
   far: number,
   swims = false,
 ): MutableVec3 | null {
-  const [x, , z] = stage.player.feet;
+  const { feet, yaw } = stage.player;
+  const [x, , z] = feet;
   for (let tries = 0; tries < 12; tries++) {
-    const angle = stage.random() * Math.PI * 2;
+    const view = yaw !== undefined && tries < UNSEEN_TRIES ? HALF_VIEW : 0;
+    const angle = (yaw ?? 0) + view + stage.random() * (Math.PI - view) * 2;
     const away = near + stage.random() * (far - near);
     const px = x + Math.sin(angle) * away;
     const pz = z + Math.cos(angle) * away;
