@@ -106,7 +106,7 @@ export interface ActiveEffect {
   statMods?: Partial<Attributes>;
   /** Who cast it; absent if it was the player. */
   by?: string;
-  /** Game minute at which the incubation of a disease ends. Before, it is hidden and has no effect. */
+  /** Game minute at which a disease breaks out; absent afterwards. Until then it is hidden and has no effect. */
   since?: number;
   ended?: boolean;
 }

@@ -30,9 +30,9 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);
   if (entity.conflux && to >= entity.conflux.confluxUntil) delete entity.conflux;
+  const ill = outbreaks(entity, from, to);
   applyDiseases(entity, from, to);
   forget(entity, from, to);
-  const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   // An attack ends the invisibility of a worn ring, and blows use up its shield: both return each hour.
   if (Math.floor(to / 60) > Math.floor(from / 60)) reapplyHeldEnchantments(entity, { now: () => to });

@@ -72,6 +72,7 @@ export function applyDiseases(entity: Entity, from: number, to: number): void {
     const disease = diseaseOf(effect);
     if (!disease || effect.ended || !effect.statMods || to <= (effect.since ?? 0)) continue;
     const begin = Math.max(from, effect.since ?? 0);
+    delete effect.since;
     const days = Math.floor(to / MINUTES_PER_DAY) - Math.floor(begin / MINUTES_PER_DAY);
     for (const { attribute, points } of disease.takes) {
       const most = entity.attributes[attribute] * MAX_ATTRIBUTE_LOSS;
@@ -86,6 +87,9 @@ export function applyDiseases(entity: Entity, from: number, to: number): void {
     restoreMagicka(entity, -magicka * hours * share);
   }
 }
+
+/** Whether the player notices an effect: a disease has no symptoms during its incubation. */
+export const isFelt = ({ since }: ActiveEffect): boolean => since === undefined;
 
 /** Diseases whose incubation ends between two game minutes. */
 export const outbreaks = ({ activeEffects }: Entity, from: number, to: number): readonly Disease[] =>

@@ -8,7 +8,7 @@ import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
 import { endsAtWill } from '../../rules/magic/activeEffects';
-import { diseaseOf } from '../../rules/magic/diseases';
+import { diseaseOf, isFelt } from '../../rules/magic/diseases';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { activeEffectName, nameOf } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
@@ -75,12 +75,14 @@ export function StatsPage({ host, close }: SheetPageProps) {
   const race = raceOf(entity);
   const curse = entity.racialOverride;
   // Needs and curses have several effects under one name: show each name once.
-  const effects = entity.activeEffects.filter(
-    ({ ended, minutesLeft, source, name }, place, all) =>
-      !ended &&
-      (minutesLeft !== null ||
-        all.findIndex((other) => other.source === source && other.name === name) === place),
-  );
+  const effects = entity.activeEffects
+    .filter(isFelt)
+    .filter(
+      ({ ended, minutesLeft, source, name }, place, all) =>
+        !ended &&
+        (minutesLeft !== null ||
+          all.findIndex((other) => other.source === source && other.name === name) === place),
+    );
   const traits = careerTraits(entity.career);
   const immunities = TOLERATED.filter((what) => race?.immune.includes(what)).map((what) =>
     t(what === 'Disease' || what === 'Paralysis' ? 'sheet.tolerance.Immune' : 'sheet.tolerance.Resistant', {

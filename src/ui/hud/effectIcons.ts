@@ -1,6 +1,7 @@
 /** The player's active effects as small icons, which blink before they end. */
 
 import type { ActiveEffect, SpellRecord } from '../../rules/entity';
+import { isFelt } from '../../rules/magic/diseases';
 import type { EffectKey, EffectKind } from '../../rules/magic/effectKeys';
 import { EFFECTS } from '../../rules/magic/effects';
 import type { Need } from '../../rules/survival/needs';
@@ -96,11 +97,12 @@ export interface EffectIcon {
 function visibleEffects(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
   const left = ({ minutesLeft }: ActiveEffect) => minutesLeft ?? Number.MAX_VALUE;
   return effects
+    .filter(isFelt)
     .filter(
-      ({ source, kind, minutesLeft }, place) =>
+      ({ source, kind, minutesLeft }, place, all) =>
         minutesLeft !== null ||
         (!(source.startsWith('needs:') && kind === 'fortify') &&
-          effects.findIndex((other) => other.source === source) === place),
+          all.findIndex((other) => other.source === source) === place),
     )
     .sort((a, b) => left(a) - left(b));
 }

@@ -1,5 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { MINUTES_PER_DAY } from '../../core/clock';
+import { passTime } from '../../rules/character/passTime';
 import type { ActiveEffect } from '../../rules/entity';
+import { contractDisease } from '../../rules/magic/diseases';
+import { testCharacter } from '../../rules/testCharacter';
 import { addFireMarks, type CompassMark, stripPosition } from './compass';
 import { layEffectIcons } from './effectIcons';
 import { initialsBadge, markerIconSvg } from './glyphs';
@@ -45,6 +49,16 @@ it('icons of effects that end soon come first, and a full row goes on in the nex
   expect(icons.every(({ rect }) => rect.x >= 0)).toBe(true);
   expect([9, 10, 13].map((place) => icons[place]!.rect.y)).toEqual([0, 38, 76]);
   expect(layEffectIcons(effects, 380, 'off')).toEqual([]);
+});
+
+it('a disease has no icon before its first symptoms', () => {
+  const ada = testCharacter();
+  contractDisease(ada, 8, 0, () => 0);
+  const iconsAt = (day: number) => {
+    passTime(ada, day * MINUTES_PER_DAY - 1, day * MINUTES_PER_DAY + 1);
+    return layEffectIcons(ada.activeEffects, 380, 'lamp').map(({ glyph }) => glyph);
+  };
+  expect([iconsAt(0.5), iconsAt(1)]).toEqual([[], ['skull']]);
 });
 
 describe('badges', () => {

@@ -5,6 +5,7 @@
 
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import { nameOfPlace } from '../../../land/places/placeNames';
+import { isFelt } from '../../../rules/magic/diseases';
 import type { Body } from '../../../rules/online/messages';
 import { parseRoom } from '../../../rules/online/rooms';
 import { journeyText } from '../../../rules/travel/journey';
@@ -234,7 +235,7 @@ export class Journeys {
 
   get #isIll(): boolean {
     return this.world.player.activeEffects.some(
-      ({ kind, source }) => kind === 'disease' || source.startsWith('poison:'),
+      (effect) => (effect.kind === 'disease' && isFelt(effect)) || effect.source.startsWith('poison:'),
     );
   }
 
