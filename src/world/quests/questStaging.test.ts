@@ -110,16 +110,18 @@ test.each([
   expect(place.mock.calls[0]?.[2].position[0]).toBe(expected);
 });
 
-test('two items in a house with room for one lie beside each other', () => {
+test('two items lie beside each other and beside the person who has the only marked place of a house', () => {
   const play = start('place item _gem_ at _house_\nplace item _note_ at _house_\n', {
     people: 'Item _gem_ trinket\nItem _note_ trinket\nPlace _house_ local house2\n',
     inside: '_house',
   });
-  const things: object[] = [];
+  const things: { kind: string; position: Vec3 }[] = [{ kind: 'person', position: [1, 0, 0] }];
   const seedPile = vi.fn((_: unknown, position: Vec3) => things.push({ kind: 'loot', position }));
   stagingOf(play, [1], { stage: { piles: { seedPile } } }, things).staging.update();
-  const [gem, note] = seedPile.mock.calls.map(([, [x, , z]]) => [x, z] as const);
-  expect(Math.hypot(gem![0] - note![0], gem![1] - note![1])).toBeGreaterThan(0.7);
+  const [person, gem, note] = things.map(({ position }) => position);
+  const gaps = [Math.hypot(gem![0] - note![0], gem![2] - note![2])];
+  for (const [x, , z] of [gem!, note!]) gaps.push(Math.hypot(x - person![0], z - person![2]));
+  expect(Math.min(...gaps)).toBeGreaterThan(0.7);
 });
 
 test('a dead body in a house looks like the person who was there', () => {

@@ -257,7 +257,9 @@ export class QuestStaging {
     const isFree = ({ position: [x, , z] }: Spot, of = things) =>
       of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
     // Of two things in the same place, players reach only one.
-    const rivals = things.filter((thing) => thing.kind === (kind === 'quest' ? 'person' : 'loot'));
+    const rivals = things.filter(
+      (thing) => thing.kind === 'person' || (thing.kind === 'loot' && kind === 'questItem'),
+    );
     const [doorX, , doorZ] = scene.arrival(0).position;
     const isInside = ({ position: [x, , z] }: Spot) =>
       scene.mode !== 'dungeon' || Math.hypot(x - doorX, z - doorZ) >= DUNGEON_DOOR_M;
