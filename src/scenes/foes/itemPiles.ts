@@ -72,6 +72,8 @@ interface Look {
 export const IN_CHESTS = 'chests';
 /** Owner of what a quest has put somewhere. It has its own sprite, too. */
 export const OF_QUEST = 'quest';
+/** Owner of what a murdered person carried. */
+export const OF_VICTIM = 'victim';
 /** Owner of the chests in houses that are not the player's. */
 export const HOUSEHOLD = 'household';
 /** Owner of the piles in the player's furniture, which adds them again each time. */

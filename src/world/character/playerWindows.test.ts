@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { SOUND } from '../../core/codes/sounds';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, putAway, STORED } from '../../rules/items/pack';
 import { testCharacter } from '../../rules/testCharacter';
-import { IN_CHESTS, type ItemPile } from '../../scenes/foes/itemPiles';
+import { CHEST_RECORD, HEAP_RECORD, IN_CHESTS, type ItemPile } from '../../scenes/foes/itemPiles';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import type { InventoryHost } from '../../ui/inventory/useInventory';
 import type { Fights } from '../fights/fights';
@@ -75,9 +76,12 @@ test("a chest keeps the player's things from the moment they are in it", () => {
 });
 
 test.each([
-  ['a chest', 'Chest', [SOUND.ChestOpen]],
-  ['a heap on the ground', null, []],
-])('the lid of %s is heard: %s', (_, label, heard) => {
-  const pile = { items: [], owner: IN_CHESTS, label, stuckDir: null } as unknown as ItemPile;
-  expect(opened((windows) => windows.openPile(pile, () => {})).sounds).toEqual(heard);
+  { what: 'a chest', label: 'Chest', record: null, isHeard: true },
+  { what: 'the chest of raiders', label: 'Spoils', record: CHEST_RECORD, isHeard: true },
+  { what: 'a heap in a dungeon', label: null, record: null, isHeard: false },
+  { what: 'the letter of a quest', label: 'Letter', record: HEAP_RECORD, isHeard: false },
+])('opening $what sounds like a lid: $isHeard', ({ label, record, isHeard }) => {
+  const pile = { items: [], archive: LOOT_ARCHIVE, record, label } as unknown as ItemPile;
+  const { sounds } = opened((windows) => windows.openPile(pile, () => {}));
+  expect(sounds).toEqual(isHeard ? [SOUND.ChestOpen] : []);
 });

@@ -4,6 +4,7 @@
  */
 
 import { SOUND } from '../../core/codes/sounds';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
@@ -15,7 +16,13 @@ import { DROPPED, STORED } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { hasUse } from '../../rules/magic/useItem';
-import { HEAP_RECORD, IN_CHESTS, type ItemPile, restingPlace } from '../../scenes/foes/itemPiles';
+import {
+  CHEST_RECORD,
+  HEAP_RECORD,
+  IN_CHESTS,
+  type ItemPile,
+  restingPlace,
+} from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
@@ -105,8 +112,8 @@ export class PlayerWindows {
   }
 
   openPile(pile: ItemPile, changed: () => void): void {
-    const hasLid = pile.label !== null && pile.stuckDir === null && !this.fights.isBody(pile);
-    if (hasLid && pile !== this.#openChest) this.world.playAt(SOUND.ChestOpen, pile.position, CHEST_VOLUME);
+    if (pile !== this.#openChest && this.#hasLid(pile))
+      this.world.playAt(SOUND.ChestOpen, pile.position, CHEST_VOLUME);
     this.#openChest = pile;
     if (this.#loot.take(pile, changed)) return;
     if (pile.items.length === 0 && this.fights.isBody(pile)) {
@@ -132,6 +139,12 @@ export class PlayerWindows {
       });
       if (taken.length > 0) this.world.events.looted.emit(pile, taken);
     });
+  }
+
+  #hasLid(pile: ItemPile): boolean {
+    const { label, archive, record } = pile;
+    const isChest = archive === LOOT_ARCHIVE && (record === null || record === CHEST_RECORD);
+    return isChest && label !== null && !this.fights.isBody(pile);
   }
 
   openInventory(): void {

@@ -5,11 +5,12 @@ import type { Json } from '../../core/saveSection';
 import type { NavWays } from '../../physics/navWays';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
-import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { type ItemPile, OF_VICTIM } from '../../scenes/foes/itemPiles';
 import { writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Scene } from '../../scenes/scene';
+import { t } from '../../text/textManager';
 import { testWorld } from '../testWorld';
 import { Fights } from './fights';
 
@@ -59,4 +60,9 @@ it('an empty chest says so in the room, but not in its window, where things are 
   const { fights } = openFights();
   const chest = { key: 'chest0', label: 'Chest', items: [] } as unknown as ItemPile;
   expect([fights.pileSign(chest), fights.pileName(chest)]).toEqual(['Chest (empty)', 'Chest']);
+});
+
+it("a murdered person's things are their remains, not a container with their name", () => {
+  const remains = { key: 'pile0', owner: OF_VICTIM, label: 'Ann', items: [] } as unknown as ItemPile;
+  expect(openFights().fights.pileName(remains)).toBe(t('combat.remains', { name: 'Ann' }));
 });

@@ -29,7 +29,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { isWanted } from '../../rules/law/law';
 import { type FightHost, FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
-import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { type ItemPile, OF_VICTIM } from '../../scenes/foes/itemPiles';
 import type { Judgement } from '../../scenes/foes/mercy';
 import { dangerIn, populate } from '../../scenes/foes/populate';
 import { StreetHunt } from '../../scenes/foes/streetHunt';
@@ -476,9 +476,9 @@ export class Fights implements FightHost, OwnFight {
     return alongLook ? missVfxPosition(middle, camera.position, look) : middle;
   }
 
-  /** Whether a pile is what a fallen foe carried. */
-  isBody({ key }: Pick<ItemPile, 'key'>): boolean {
-    return this.#stage?.foes.some((foe) => foe.key === key) ?? false;
+  /** Whether a pile is what a fallen foe or a murdered person carried. */
+  isBody({ key, owner }: Pick<ItemPile, 'key' | 'owner'>): boolean {
+    return owner === OF_VICTIM || (this.#stage?.foes.some((foe) => foe.key === key) ?? false);
   }
 
   pileName(pile: ItemPile): string {

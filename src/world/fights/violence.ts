@@ -15,6 +15,7 @@ import { rollLoot } from '../../rules/loot/lootTables';
 import { applySpell } from '../../rules/magic/cast';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { EFFECT } from '../../scenes/foes/bursts';
+import { OF_VICTIM } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -103,6 +104,7 @@ export class Violence {
     const things = rollLoot(LOOT_TABLE, { level: 1 });
     const { stage } = this.fights;
     const pile = stage?.piles.seedPile(things, creature.feet, {
+      owner: OF_VICTIM,
       label: living?.res.name ?? t('world.look.person'),
       radius: 0.7,
       height: 0.5,
