@@ -39,6 +39,7 @@ import {
   SPECIALISATIONS,
   specialisationBonusPct,
   specialisationKillRestore,
+  specialisationLine,
   specialisationOpenLines,
   specialisationRefusal,
 } from './specialisations';
@@ -356,6 +357,10 @@ describe('skill mastery', () => {
     expect([chooseSpecialisation(both, 'battlemage'), chooseSpecialisation(both, 'soulbinder')]).toEqual([
       null,
       'Your specialisation is already chosen: Battlemage.',
+    ]);
+    expect([specialisationLine(ada), specialisationLine(both)]).toEqual([
+      '',
+      expect.stringMatching(/^Battlemage: /),
     ]);
     const open = specialisationOpenLines([SPECIALISATIONS.bloodmage, SPECIALISATIONS.soulbinder]);
     expect([open[2], open[3]]).toEqual(['2 specialisations are open to you:', 'Bloodmage, Soulbinder']);

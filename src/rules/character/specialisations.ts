@@ -2,6 +2,7 @@
 
 import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
 import { oneOf, readTable, text } from '../../core/table';
+import { labelled } from '../../text/compose';
 import { listText, t, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { foeKind } from '../foes/foeTable';
@@ -123,6 +124,10 @@ export function specialisationKillRestore(player: Entity, foe: Entity | null | u
 
 const isSpecialisation = (id: string | undefined): id is SpecialisationId =>
   SPECIALISATION_IDS.some((known) => known === id);
+
+/** Name and description of the chosen specialisation; empty without one. */
+export const specialisationLine = ({ specialisation: id }: Pick<Entity, 'specialisation'>): string =>
+  isSpecialisation(id) ? labelled(specialisationName(id), specialisationAbout(id)) : '';
 
 /** Why a specialisation cannot be chosen; null if it can. */
 export function specialisationRefusal(character: Entity, id: string): string | null {

@@ -13,6 +13,7 @@ import {
   chooseSpecialisation,
   SPECIALISATION_IDS,
   specialisationAbout,
+  specialisationLine,
   specialisationName,
   specialisationRefusal,
 } from '../../rules/character/specialisations';
@@ -48,6 +49,7 @@ export function SkillsPage({ host }: SheetPageProps) {
       },
       t('schools.open.title'),
     );
+  const specialisation = specialisationLine(entity);
   const skillsOf = (tier: SkillTier) => SKILLS.filter((skill) => skillTier(entity, skill) === tier);
   const row = skillRow(focused.value);
   const needed = usesNeeded(entity, focused.value);
@@ -80,6 +82,7 @@ export function SkillsPage({ host }: SheetPageProps) {
           </section>
         ))}
       </div>
+      {specialisation && <p class="plain">{specialisation}</p>}
       <div class="about-skill">
         <p>
           <b>{sentences(withNote(skillName(focused.value), attributeName(row.attribute)))}</b>{' '}
