@@ -9,6 +9,7 @@ import type { LivingTown } from '../life/towns/livingTown';
 import { SolidWorld } from '../physics/solidWorld';
 import type { PlayerMotor } from '../player/playerMotor';
 import type { Surroundings } from '../render/types';
+import { t } from '../text/textManager';
 import { addFurniture } from './furniture';
 import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
@@ -33,7 +34,7 @@ export interface InnerPlan {
   readonly parts: readonly PlacedPart[];
   readonly surroundings: Surroundings;
   readonly waterLevel: number | null;
-  /** Text on the exit. */
+  /** Key of the exit's name. */
   readonly exitName: string;
   /** Textures that replace the original ones. */
   readonly swaps?: ReadonlyMap<string, string>;
@@ -160,7 +161,7 @@ export class InnerScene implements Scene {
       height: way.what.height,
       solid: null,
       reach: USE_REACH,
-      name: () => this.plan.exitName,
+      name: () => t(this.plan.exitName),
       use: () => host.leaveScene(this.#ways.indexOf(way)),
     });
   }

@@ -1,7 +1,6 @@
 /** The arena as an inner scene of its town. */
 
 import type { DungeonBlock, LocationRecord } from '../../assets/records';
-import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import { AT_ORIGIN } from '../placing';
 
@@ -21,6 +20,6 @@ export function arenaPlan(location: LocationRecord, block: DungeonBlock): InnerP
     parts: [{ name: 'arena', part: block.scene, place: AT_ORIGIN }],
     surroundings: { kind: 'indoors', ambient: [0.3, 0.27, 0.24], visibility: 90 },
     waterLevel: null,
-    exitName: t('world.look.wayOut'),
+    exitName: 'world.look.wayOut',
   };
 }

@@ -3,7 +3,6 @@
 import type { DungeonBlock, LocationRecord } from '../../assets/records';
 import { DUNGEON } from '../../core/codes/places';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../../core/units';
-import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import type { PlacedPart } from '../stagedGroup';
 
@@ -50,6 +49,6 @@ export function dungeonPlan(
       visibility: 70,
     },
     waterLevel: dungeon.waterLevel,
-    exitName: t('world.look.wayOut'),
+    exitName: 'world.look.wayOut',
   };
 }

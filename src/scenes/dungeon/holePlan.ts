@@ -85,6 +85,6 @@ export function holePlan(
       visibility: 60,
       water: { light: [light * 0.15, light * 0.8, light * 0.95], sight: 26 - 20 * thickness },
     },
-    exitName: t('sea.hole.up'),
+    exitName: 'sea.hole.up',
   };
 }

@@ -14,7 +14,6 @@ import { makeByName } from '../../rules/items/makeItem';
 import { STORED } from '../../rules/items/pack';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { readSetting } from '../../systems/settings/settings';
-import { t } from '../../text/textManager';
 import type { InnerScene } from '../innerScene';
 import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
@@ -162,7 +161,7 @@ export function fillChests(
       owner,
       // Houses refill their chests, which would delete the player's things.
       noStore: owner !== IN_CHESTS,
-      label: isLoot && HEAPS.includes(what.record) ? null : t('combat.chest'),
+      label: isLoot && HEAPS.includes(what.record) ? null : 'combat.chest',
       radius: 0.5,
       height: 0.9,
     });

@@ -3,7 +3,6 @@
 import type { ScenePart } from '../../assets/records';
 import { DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { isFurniture } from '../../rules/property/furnishings';
-import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite, HouseLook } from '../scene';
@@ -41,7 +40,7 @@ export function interiorPlan(site: BuildingSite, look: HouseLook | null = null):
     // Daylight comes in through the windows.
     surroundings: { kind: 'indoors', ambient: null, visibility: 120 },
     waterLevel: null,
-    exitName: t('world.look.wayOut'),
+    exitName: 'world.look.wayOut',
     ...(look?.swaps ? { swaps: look.swaps } : {}),
     ...(look ? { seats: look.seats, beds: look.beds } : {}),
   };

@@ -293,7 +293,7 @@ export class Raids {
     if (!stage) return;
     const items = rollLoot('spoils', findFor(this.world.player), stage.random);
     stage.piles.seedPile(items, [x + SPOILS_ASIDE_M, y, z], {
-      label: t('combat.spoils'),
+      label: 'combat.spoils',
       record: CHEST_RECORD,
       noStore: true,
     });

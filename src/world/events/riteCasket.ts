@@ -8,7 +8,6 @@ import { countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
-import { t } from '../../text/textManager';
 
 /** Metres above the ground, and the player's distance in metres at which it is filled. */
 const [HEIGHT, FILL_DISTANCE] = [0.6, 40];
@@ -45,7 +44,7 @@ export class RiteCasket {
         { ...findFor(finder), level: finder.level + 2 },
         lwRng('casket', site.key),
       );
-      const options = { key, label: t('breach.casket'), record: 1, noStore: true };
+      const options = { key, label: 'breach.casket', record: 1, noStore: true };
       this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }
     if (this.#pile && this.#pile !== known) this.#itemCount = countAll(this.#pile.items);

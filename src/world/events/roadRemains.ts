@@ -99,7 +99,7 @@ export class RoadRemains {
     const pile = piles.seedPile(items, [x + LOAD_DISTANCE, beside, z], {
       key: `${SOLID}:${remains.key}`,
       owner: SOLID,
-      label: t('road.remains'),
+      label: 'road.remains',
       record: 0,
       unsaved: true,
     });

@@ -220,7 +220,7 @@ it('a camp of giants always has a giant, who can be beaten before the orcs flee'
 it('the people of a camp carry what is not in its chests, and keep their plunder in one', async () => {
   const { stage, goTo } = game();
   await goTo(0);
-  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest', 'Chest of plunder']);
+  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['combat.chest', 'combat.spoils']);
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });
 
@@ -241,7 +241,7 @@ it('in a ruin, heaps are visible until they are empty, and chests belong to the 
   await goTo(0);
   const piles = stage.piles.ofOwner(CAMP.key);
   expect(piles.map(({ label, record }) => [label, record])).toEqual([
-    ['Chest', null],
+    ['combat.chest', null],
     [null, 11],
   ]);
   for (const pile of piles) {

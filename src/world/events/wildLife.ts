@@ -15,7 +15,6 @@ import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { CHEST_RECORD, type PileWishes } from '../../scenes/foes/itemPiles';
-import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { bandOfCamp, type HideoutCamps } from './hideoutCamps';
@@ -192,7 +191,7 @@ export class WildLife {
     for (const [index, { who, position, record }] of hoards.entries()) {
       const items = rollLoot(pick(random, who), find, random);
       // A band keeps only its chests in the camp, and carries the rest.
-      if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label: t('combat.chest') });
+      if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label: 'combat.chest' });
       else if (!holders) lay(items, position, `pile${index}`, { record });
       else if (living.length > 0) {
         const { loot } = pick(random, living);
@@ -203,7 +202,7 @@ export class WildLife {
     if (holders && beside) {
       const [x, y, z] = beside.position;
       const spoils = rollLoot(isFort(wild) ? 'hoard' : 'spoils', find, random);
-      lay(spoils, [x + SPOILS_ASIDE_M, y, z], 'spoils', { label: t('combat.spoils'), record: CHEST_RECORD });
+      lay(spoils, [x + SPOILS_ASIDE_M, y, z], 'spoils', { label: 'combat.spoils', record: CHEST_RECORD });
     }
     this.#itemCounts.set(key, laid);
   }

@@ -10,7 +10,7 @@ import { writeFoes } from '../../scenes/foes/savedFoes';
 import { testFight } from '../../scenes/foes/testFights';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Scene } from '../../scenes/scene';
-import { t } from '../../text/textManager';
+import { setLanguage, t } from '../../text/textManager';
 import { testWorld } from '../testWorld';
 import { Fights } from './fights';
 
@@ -65,4 +65,13 @@ it('an empty chest says so in the room, but not in its window, where things are 
 it("a murdered person's things are their remains, not a container with their name", () => {
   const remains = { key: 'pile0', owner: OF_VICTIM, label: 'Ann', items: [] } as unknown as ItemPile;
   expect(openFights().fights.pileName(remains)).toBe(t('combat.remains', { name: 'Ann' }));
+});
+
+it('a chest has its name in the language that the player has chosen meanwhile', () => {
+  const { fights } = openFights();
+  const chest = { key: 'chest0', label: 'combat.chest', items: [] } as unknown as ItemPile;
+  setLanguage('de', { table: new Map([['combat.chest', 'Truhe']]) });
+  expect(fights.pileName(chest)).toBe('Truhe');
+  setLanguage('en');
+  expect(fights.pileName(chest)).toBe('Chest');
 });

@@ -40,7 +40,7 @@ import type { InnerScene } from '../../scenes/innerScene';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene } from '../../scenes/scene';
 import { watchSetting } from '../../systems/settings/settings';
-import { t } from '../../text/textManager';
+import { hasText, t } from '../../text/textManager';
 import { itemName } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
@@ -484,7 +484,8 @@ export class Fights implements FightHost, OwnFight {
   pileName(pile: ItemPile): string {
     const { label } = pile;
     if (label === null) return t('combat.heap');
-    return this.isBody(pile) ? t('combat.remains', { name: label }) : label;
+    const name = hasText(label) ? t(label) : label;
+    return this.isBody(pile) ? t('combat.remains', { name }) : name;
   }
 
   /** What the player reads when they look at it. */

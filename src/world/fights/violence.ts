@@ -17,7 +17,6 @@ import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { EFFECT } from '../../scenes/foes/bursts';
 import { OF_VICTIM } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
-import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { isDeathSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
@@ -105,7 +104,7 @@ export class Violence {
     const { stage } = this.fights;
     const pile = stage?.piles.seedPile(things, creature.feet, {
       owner: OF_VICTIM,
-      label: living?.res.name ?? t('world.look.person'),
+      label: living?.res.name ?? 'world.look.person',
       radius: 0.7,
       height: 0.5,
       unsaved: true,

@@ -11,7 +11,6 @@ import { savedItems } from '../../rules/items/readItem';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { CHEST_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { modSettingsOf } from '../../systems/settings/modSettings';
-import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import { SEA_MOD, seaSetting } from './seaMod';
@@ -107,7 +106,7 @@ export class Sunken {
     const pile = stage.piles.seedPile(items, [position[0], y, position[2]], {
       key,
       owner: 'sunken',
-      label: t('sea.sunken'),
+      label: 'sea.sunken',
       unsaved: true,
       noStore: false,
       archive: LOOT_ARCHIVE,

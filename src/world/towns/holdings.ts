@@ -133,7 +133,7 @@ export class Holdings {
       piles?.seedPile(items, position, {
         key,
         owner: IN_FURNITURE,
-        label: t('combat.chest'),
+        label: 'combat.chest',
         radius: 0.5,
         height: 0.9,
         unsaved: true,
