@@ -35,7 +35,7 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   forget(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   // An attack ends the invisibility of a worn ring, and blows use up its shield: both return each hour.
-  if (Math.floor(to / 60) > Math.floor(from / 60)) reapplyHeldEnchantments(entity, { now: () => to });
+  if (Math.floor(to / 60) > Math.floor(from / 60)) reapplyHeldEnchantments(entity);
   const became = consumeRacialOverridePending(entity, to);
   const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, from, to) : null;
   return { over, ill, became, line, died: alive && isDead(entity) };

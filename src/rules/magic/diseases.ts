@@ -89,7 +89,7 @@ export function applyDiseases(entity: Entity, from: number, to: number): void {
 }
 
 /** Whether the player notices an effect: a disease has no symptoms during its incubation. */
-export const isFelt = ({ since }: ActiveEffect): boolean => since === undefined;
+export const isFelt = ({ kind, since }: ActiveEffect): boolean => kind !== 'disease' || since === undefined;
 
 /** Diseases whose incubation ends between two game minutes. */
 export const outbreaks = ({ activeEffects }: Entity, from: number, to: number): readonly Disease[] =>

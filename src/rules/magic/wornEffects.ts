@@ -17,11 +17,6 @@ import { spellOf } from './spells';
 
 const CAST_WHEN_HELD = powerType('CastWhenHeld');
 
-export interface EnchantmentContext {
-  /** The current game minute. */
-  readonly now?: () => number;
-}
-
 /** All enchantments of an item, including its affixes. Empty while it is unidentified. */
 export function powersOf(item: ItemRecord): readonly Enchantment[] {
   if (item.unidentified) return [];
@@ -32,7 +27,7 @@ export function powersOf(item: ItemRecord): readonly Enchantment[] {
 const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? item.legendary ?? ''}`;
 
 /** Adds the effects of a spell that lasts while the item is worn, at their strength for level 1. */
-function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since: number): void {
+function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number): void {
   const spell = spellOf(spellId);
   for (const effect of spell?.effects ?? []) {
     const row = EFFECTS[effect.type];
@@ -45,7 +40,6 @@ function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since:
       name: effectName(effect, spell?.element),
       magnitude: row.figures.includes('m') ? magnitudeAt(effect, 1).max : chanceAt(effect, 1),
       minutesLeft: null,
-      since,
       ...(stat ? { stat } : { target: subject }),
     });
   }
@@ -104,17 +98,15 @@ const itemOfSet = ({ key, name }: ItemSet): ItemRecord => ({
 });
 
 /** Recalculates the effects of all worn items. Effects of items that were taken off end. */
-export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentContext = {}): void {
-  const now = context.now?.() ?? 0;
+export function reapplyHeldEnchantments(entity: Entity): void {
   const worn = wornItems(entity);
   if (worn.length === 0 && entity._enchantMods === undefined) return;
   endEffects(entity, ({ source }) => source.startsWith('worn:'));
   for (const item of worn) {
-    const since = item.timeEffectsLastRerolled ?? now;
     for (const power of powersOf(item)) {
       // An unknown power ends the list: those after it may depend on it.
       if (!POWERS[power.type]) break;
-      if (power.type === CAST_WHEN_HELD) castWhileHeld(entity, item, power.param, since);
+      if (power.type === CAST_WHEN_HELD) castWhileHeld(entity, item, power.param);
       else layPower(entity, item, power);
     }
   }

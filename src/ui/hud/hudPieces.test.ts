@@ -2,6 +2,9 @@ import { describe, expect, it } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { passTime } from '../../rules/character/passTime';
 import type { ActiveEffect } from '../../rules/entity';
+import { powerType } from '../../rules/items/artifacts';
+import { equipItem } from '../../rules/items/equip';
+import { makeByName } from '../../rules/items/makeItem';
 import { contractDisease } from '../../rules/magic/diseases';
 import { testCharacter } from '../../rules/testCharacter';
 import { addFireMarks, type CompassMark, stripPosition } from './compass';
@@ -59,6 +62,15 @@ it('a disease has no icon before its first symptoms', () => {
     return layEffectIcons(ada.activeEffects, 380, 'lamp').map(({ glyph }) => glyph);
   };
   expect([iconsAt(0.5), iconsAt(1)]).toEqual([[], ['skull']]);
+});
+
+it('a spell that an item casts while it is worn has an icon', () => {
+  const ada = testCharacter();
+  const levitate = { type: powerType('CastWhenHeld'), param: 4 };
+  const ring = { ...makeByName('Ring'), enchantments: [levitate] };
+  ada.items.push(ring);
+  equipItem(ada, ring);
+  expect(layEffectIcons(ada.activeEffects, 380, 'lamp').map(({ glyph }) => glyph)).toEqual(['feather']);
 });
 
 describe('badges', () => {
