@@ -8,12 +8,15 @@ import type { ItemRecord } from '../rules/items/item';
 import { makeByName } from '../rules/items/makeItem';
 import { modCatalogue, writeModSetting } from '../systems/settings/modSettings';
 import { Footsteps } from './footsteps';
-import * as openGround from './openGround';
 import { testWorld } from './testWorld';
 
 /** Returns the player's steps, and the sounds that they make. */
-function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | null)[] = []) {
-  vi.spyOn(openGround, 'tileAt').mockReturnValue(GROUND.Grass);
+function walk(
+  key: string | null,
+  snowy = false,
+  slots: readonly (ItemRecord | null)[] = [],
+  surface: number = GROUND.Grass,
+) {
   const played = vi.spyOn(audio, 'playOneShot').mockImplementation(() => {});
   const stepped = new Emitter<[number]>();
   const passed = new Emitter<[number]>();
@@ -35,6 +38,9 @@ function walk(key: string | null, snowy = false, slots: readonly (ItemRecord | n
     streamer: {
       here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never,
       loaded: loaded as never,
+      pixelAt: () => ({ x: 5, y: 5 }),
+      pixelTranslation: () => [0, 0, 0],
+      at: () => ({ ground: { picture: { surfaces: Uint8Array.of(surface) } } }),
     },
     sky: { environment: { air: { snow: 0, rain: 0 } } },
     renderer: { isSnowyAt: () => snowy },
@@ -55,8 +61,10 @@ it.each([
   { on: 'a city wall', key: 'town:7:1,0/wall', heard: SOUND.StepStone },
   { on: 'a meadow', key: null, heard: SOUND.StepGrass },
   { on: 'a meadow under snow', key: null, heard: SOUND.StepSnow, snowy: true },
-])('a step on $on', ({ key, heard, snowy }) => {
-  const { stepped, played } = walk(key, snowy);
+  // Also where neighbouring ground is the same, which has a mark of its own.
+  { on: 'the paving of a road', key: null, heard: SOUND.StepStone, surface: GROUND.Cobbles | 128 },
+])('a step on $on', ({ key, heard, snowy, surface }) => {
+  const { stepped, played } = walk(key, snowy, [], surface);
   stepped.emit(2);
   expect([0, 1].flatMap((left) => takesOf(heard + left))).toContain(played.mock.calls[0]?.[0]);
   vi.restoreAllMocks();

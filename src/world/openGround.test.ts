@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { GROUND } from '../core/codes/ground';
-import { TILE_COUNT, tileIndex } from '../core/groundGrid';
 import { TILE_METRES } from '../core/units';
+import { SURFACE_SIDE } from '../land/ground/ground';
 import { dryGroundAhead, isByWater } from './openGround';
 import { testWorld } from './testWorld';
 
@@ -11,14 +11,21 @@ it.each([
   { where: 'on the shore', height: -1, isBeside: true },
 ])('a net, but no campfire, goes into the water $where: $isBeside', ({ height, river, isBeside }) => {
   const here = { x: 5, y: 5 };
-  const tiles = new Uint8Array(TILE_COUNT).fill(GROUND.Grass);
-  if (river) for (let row = 0; row < 9; row++) tiles[tileIndex(river, row)] = GROUND.Water;
+  const surfaces = new Uint8Array(SURFACE_SIDE * SURFACE_SIDE).fill(GROUND.Grass);
+  for (let row = 0; river && row < 18; row++) {
+    const at = row * SURFACE_SIDE + river * 2;
+    surfaces.fill(GROUND.Water, at, at + 2);
+  }
   const world = testWorld({
     body: { pos: [TILE_METRES / 2, height, TILE_METRES * 4] },
     control: { camera: { yaw: Math.PI / 2 } },
     controller: { scene: { waterAt: () => 0 } },
     groundHeight: () => height,
-    streamer: { pixelAt: () => here, pixelTranslation: () => [0, 0, 0], at: () => ({ ground: { tiles } }) },
+    streamer: {
+      pixelAt: () => here,
+      pixelTranslation: () => [0, 0, 0],
+      at: () => ({ ground: { picture: { surfaces } } }),
+    },
   });
   expect(isByWater(world, 12)).toBe(isBeside);
   expect(dryGroundAhead(world, TILE_METRES) === null).toBe(isBeside);

@@ -3,34 +3,32 @@
 import { isInDeepWater } from '../combat/foes/enemySteering';
 import { GROUND } from '../core/codes/ground';
 import { CLIMATE } from '../core/codes/places';
-import { tileIndex } from '../core/groundGrid';
-import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
+import { clamp } from '../core/maths/scalar';
+import { facing, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../core/units';
+import { SURFACE_MASK, SURFACE_SIDE } from '../land/ground/ground';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
-const TILE_INDEX_BITS = 0x3f;
 /** Number of directions in which water is searched. */
 const DIRECTIONS = 8;
 /** Metres above the water that are higher than every bridge. */
 const ABOVE_BRIDGES_M = 5;
 
-/**
- * Ground tile at a scene position: one of GROUND or a transition between two. Grass if no land is loaded
- * there.
- */
-export function tileAt({ streamer }: Uses<'streamer'>, x: number, z: number): number {
+/** Surface of the ground at a scene position, as it is drawn. One of GROUND; grass if no land is loaded there. */
+export function surfaceAt({ streamer }: Uses<'streamer'>, x: number, z: number): number {
   const pixel = streamer.pixelAt(x, z);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-  const tile = (metres: number) =>
-    Math.min(TILES_PER_PIXEL - 1, Math.max(0, Math.floor(metres / TILE_METRES)));
-  const tiles = streamer.at(pixel.x, pixel.y)?.ground?.tiles;
-  return (tiles?.[tileIndex(tile(x - corner[0]), tile(z - corner[2]))] ?? GROUND.Grass) & TILE_INDEX_BITS;
+  const quarter = (metres: number) =>
+    clamp(Math.floor((metres / MAP_PIXEL_METRES) * SURFACE_SIDE), 0, SURFACE_SIDE - 1);
+  const surfaces = streamer.at(pixel.x, pixel.y)?.ground?.picture.surfaces;
+  const at = quarter(z - corner[2]) * SURFACE_SIDE + quarter(x - corner[0]);
+  return (surfaces?.[at] ?? GROUND.Grass) & SURFACE_MASK;
 }
 
 /** Whether there is water at a point outdoors: the sea, a lake, or a river, which lies above sea level. */
 const isWetAt = (world: Uses<'controller' | 'groundHeight' | 'streamer'>, x: number, z: number): boolean =>
   (world.controller.scene.waterAt(x, z) ?? -Infinity) > world.groundHeight(x, z) ||
-  tileAt(world, x, z) === GROUND.Water;
+  surfaceAt(world, x, z) === GROUND.Water;
 
 /** Whether there is water within some metres of the player. */
 export function isByWater(

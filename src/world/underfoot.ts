@@ -6,7 +6,7 @@ import { SOUND } from '../core/codes/sounds';
 import type { Vec3 } from '../core/units';
 import { WILD_KEY } from '../scenes/exterior/wildStage';
 import { isOn } from '../scenes/stage';
-import { isDeepAt, tileAt } from './openGround';
+import { isDeepAt, surfaceAt } from './openGround';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
@@ -41,7 +41,7 @@ export const GALLOP_STRIDE_M = 5.2;
 /** Metres between two sounds of a swimmer. */
 export const STROKE_M = 1.8;
 
-const TILES: Readonly<Record<number, Underfoot>> = {
+const SURFACES: Readonly<Record<number, Underfoot>> = {
   [GROUND.Water]: 'water',
   [GROUND.Earth]: 'earth',
   [GROUND.Grass]: 'grass',
@@ -124,7 +124,7 @@ function builtGround({ streamer }: World, at: Vec3, key: string): Underfoot {
 
 /** Snow covers grass and earth all winter. Earth is sand in deserts and mud in the rain. */
 function openGround(world: World, [x, , z]: Vec3): Underfoot {
-  const ground = TILES[tileAt(world, x, z)] ?? 'grass';
+  const ground = SURFACES[surfaceAt(world, x, z)] ?? 'grass';
   if ((ground === 'grass' || ground === 'earth') && world.renderer.isSnowyAt(x, z)) return 'snow';
   if (ground !== 'earth') return ground;
   const climate = world.climateHere();

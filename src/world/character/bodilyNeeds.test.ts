@@ -109,7 +109,7 @@ it.each([
       current: here,
       pixelAt: () => here,
       pixelTranslation: () => [0, 0, 0],
-      at: () => ({ ground: { tiles: new Uint8Array(1e5).fill(GROUND.Water) } }),
+      at: () => ({ ground: { picture: { surfaces: new Uint8Array(1e5).fill(GROUND.Water) } } }),
     },
   });
   const needs = new BodilyNeeds(world);

@@ -17,7 +17,7 @@ import { NEEDS_RULES, switches } from '../../rules/switches';
 import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { isSeaWater, tileAt } from '../openGround';
+import { isSeaWater, surfaceAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import { isInShade } from './shade';
 
@@ -119,7 +119,8 @@ export class BodilyNeeds {
     if (controller.mode !== 'exterior') return wades;
     // Rivers and brooks lie above sea level and run under bridges, so `waterAt` does not find them. Players in a boat do
     // not stand on the ground.
-    const isInRiver = body.grounded && body.groundKey === null && tileAt(this.world, x, z) === GROUND.Water;
+    const isInRiver =
+      body.grounded && body.groundKey === null && surfaceAt(this.world, x, z) === GROUND.Water;
     return (wades || isInRiver) && !isSeaWater(this.world, y);
   }
 

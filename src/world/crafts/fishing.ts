@@ -11,7 +11,7 @@ import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { isSeaWater, tileAt } from '../openGround';
+import { isSeaWater, surfaceAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
@@ -90,7 +90,7 @@ export class Fishing {
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
     const surface = controller.scene.waterAt(x, z);
-    const isInRiver = controller.mode === 'exterior' && tileAt(this.world, x, z) === GROUND.Water;
+    const isInRiver = controller.mode === 'exterior' && surfaceAt(this.world, x, z) === GROUND.Water;
     return isInRiver || (surface !== null && surface > y + MIN_DEPTH_M);
   }
 
