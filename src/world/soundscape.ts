@@ -8,7 +8,7 @@ import type { Room } from '../audio/room';
 import { moodFor } from '../audio/songMoods';
 import { SongPlayer } from '../audio/songPlayer';
 import { MINUTES_PER_DAY } from '../core/clock';
-import { BUILDING, CLIMATE, DUNGEON, isTown, LOCATION } from '../core/codes/places';
+import { BUILDING, CLIMATE, isCave, isTown, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
 import { BIRDS, SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
@@ -41,15 +41,6 @@ const ECHOES: Readonly<Record<string, { readonly echo: number; readonly echoVolu
   medium: { echo: 2.4, echoVolume: 0.85 },
   high: { echo: 4.4, echoVolume: 1.15 },
 };
-const CAVES: ReadonlySet<number> = new Set([
-  DUNGEON.Mine,
-  DUNGEON.NaturalCave,
-  DUNGEON.HarpyNest,
-  DUNGEON.SpiderNest,
-  DUNGEON.DragonsDen,
-  DUNGEON.VolcanicCaves,
-  DUNGEON.ScorpionNest,
-]);
 /** Null if it falls silently. */
 const FALL_SOUNDS: Readonly<Record<Fall, number | null>> = { rain: SOUND.RainLoop, snow: null };
 
@@ -134,14 +125,13 @@ export class Soundscape {
     const underWater = sky.environment.submerged;
     if (scene.mode === 'dungeon') {
       const wished = isActive(AMBIENCE) && ECHOES[String(modSettingsOf(AMBIENCE)['DungeonReverb.level'])];
-      return { ...(wished || (this.#isCave() ? ROOMS.cave : ROOMS.vault)), underWater };
+      return {
+        ...(wished || (isCave(scene.location?.mapTableData.dungeonType) ? ROOMS.cave : ROOMS.vault)),
+        underWater,
+      };
     }
     const isHall = scene.site && STONE_HALLS.has(scene.site.building.data.buildingType);
     return { ...(isHall ? ROOMS.hall : ROOMS.none), underWater };
-  }
-
-  #isCave(): boolean {
-    return CAVES.has(this.world.controller.scene.location?.mapTableData.dungeonType ?? -1);
   }
 
   #frame(seconds: number): void {

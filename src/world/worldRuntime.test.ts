@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { audio } from '../audio/audio';
+import { DUNGEON } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import type { TownPlan } from '../scenes/exterior/townPlan';
 import type { BuildingSite } from '../scenes/scene';
@@ -21,6 +22,18 @@ test('a player reads why a door leads nowhere if its rooms cannot be loaded', as
   await new Promise((resolve) => setTimeout(resolve));
   stop();
   expect(told).toEqual([t('travel.noLand')]);
+});
+
+test.each([
+  { what: 'a crypt', dungeonType: DUNGEON.Crypt, isHeard: true },
+  { what: 'a cave', dungeonType: DUNGEON.NaturalCave, isHeard: false },
+])('a player who leaves $what hears a door: $isHeard', ({ dungeonType, isHeard }) => {
+  const played = vi.spyOn(audio, 'playOneShot').mockReturnValue();
+  const dungeonLocation = { mapTableData: { dungeonType } };
+  const world = testWorld({ controller: { dungeonLocation, leave: async () => true } } as never);
+  WorldRuntime.prototype.leaveScene.call(world);
+  expect(played.mock.calls.map(([sound]) => sound)).toEqual(isHeard ? [SOUND.DoorClose] : []);
+  played.mockRestore();
 });
 
 test('doors of buildings are heard, except those that stay closed', () => {

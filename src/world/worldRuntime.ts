@@ -4,7 +4,7 @@ import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
 import { hurriedSteps, WorldClock } from '../core/clock';
 import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
-import type { Climate } from '../core/codes/places';
+import { type Climate, isCave } from '../core/codes/places';
 import { SOUND, variesInPitch } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
@@ -100,11 +100,13 @@ const EYE_HEIGHT_M = 1.7;
  * The door closes behind the player. Without a position, because sounds with one end with their scene. An opening door has
  * a caption, which would tell players what they do themselves.
  */
-const playDoor = (): void => audio.playOneShot(SOUND.DoorClose, DOOR_VOLUME);
+function playDoor(dungeon: LocationRecord | null): void {
+  if (!isCave(dungeon?.mapTableData.dungeonType)) audio.playOneShot(SOUND.DoorClose, DOOR_VOLUME);
+}
 
 /** Says so if the rooms behind a door cannot be loaded: the screen has only turned dark for a moment. */
-async function goIn(entering: Promise<boolean>): Promise<void> {
-  playDoor();
+async function goIn(entering: Promise<boolean>, dungeon: LocationRecord | null = null): Promise<void> {
+  playDoor(dungeon);
   if (!(await entering)) hudText(t('travel.noLand'));
 }
 
@@ -759,7 +761,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
     if (!this.mayLeave()) return;
     void this.others.mayEnterDungeon(plan.location).then((may) => {
-      if (may) void goIn(this.controller.enterDungeon(plan.location, beforeDoor(way)));
+      if (may) void goIn(this.controller.enterDungeon(plan.location, beforeDoor(way)), plan.location);
     });
   }
 
@@ -770,7 +772,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       hudText(barred);
       return;
     }
-    playDoor();
+    playDoor(this.controller.dungeonLocation);
     void this.controller.leave();
   }
 

@@ -73,6 +73,19 @@ export const DUNGEON = {
 } as const;
 export type DungeonType = (typeof DUNGEON)[keyof typeof DUNGEON];
 
+const CAVES: readonly (number | null | undefined)[] = [
+  DUNGEON.Mine,
+  DUNGEON.NaturalCave,
+  DUNGEON.HarpyNest,
+  DUNGEON.SpiderNest,
+  DUNGEON.DragonsDen,
+  DUNGEON.VolcanicCaves,
+  DUNGEON.ScorpionNest,
+];
+
+/** Dungeons with an open entrance instead of a door. */
+export const isCave = (type: number | null | undefined): boolean => CAVES.includes(type);
+
 export const CLIMATE = {
   Sea: 223,
   Desert: 224,
