@@ -19,13 +19,15 @@ export function drawHorseHead(
 ): void {
   if (!hands.shown || hands.horseHidden) return;
   const step = (ridden / STRIDE_M) * Math.PI * 2;
-  const down = Math.max(0, -control.camera.pitch) * 0.35;
+  const { pitch } = control.camera;
+  const y = Math.sin(step) * NOD + Math.max(0, -pitch) * 0.35 - Math.max(0, pitch) * 0.6;
   renderer.drawOverlay({
     archive: HANDS_VIEW_ARCHIVE,
     record: HANDS_VIEW.saddle,
     frame: Math.floor(ridden / STRIDE_M / 2) % FRAMES,
     x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
-    y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOWERED_BY,
+    // Above the lower edge of the view, the end of the neck would show.
+    y: Math.min(0, y - VIEW_BEYOND - LOWERED_BY),
     height: 1 + VIEW_BEYOND * 2,
     mirrored: false,
   });
