@@ -24,7 +24,7 @@ vi.mock('./ownBody', () => ({
   },
 }));
 
-function play(fromBehind: boolean, player: Entity = testCharacter()) {
+function play(fromBehind: boolean, player: Entity = testCharacter(), water: number | null = null) {
   writeModSetting('eyeOfTheBeholder', 'Camera.StartInThirdPerson', fromBehind);
   const played = new Emitter<[seconds: number]>();
   const aside: MutableVec3 = [0, 0, 0];
@@ -51,7 +51,7 @@ function play(fromBehind: boolean, player: Entity = testCharacter()) {
       climber: { grip: null },
       sitter: { seatPose: () => null },
     },
-    controller: { entered: new Emitter() },
+    controller: { entered: new Emitter(), scene: { waterAt: () => water } },
     figures: { archiveOf: async () => 1 },
     renderer: { createFigure: () => figure, waveSeconds: 0 },
   });
@@ -82,6 +82,17 @@ it('in third person, a new distance in the settings moves the camera at once', (
   played.emit(10);
   expect(world.control.camera.position[2]).toBeCloseTo(-6);
   writeModSetting('eyeOfTheBeholder', 'LongitudinalDistance', undefined);
+});
+
+it.each([
+  ['a swimmer who looks up', 1.4, 0.5, 1],
+  ['a diver who looks down', 2.5, -1, -1],
+])('the camera stays on the same side of the water as %s', (_, water, pitch, side) => {
+  const { world, played } = play(true, testCharacter(), water);
+  Object.assign(world.control, { lift: 0 });
+  Object.assign(world.control.camera, { pitch });
+  played.emit(10);
+  expect(Math.sign(world.control.camera.position[1] - water)).toBe(side);
 });
 
 it('players who get off their wagon do not look out of it', () => {

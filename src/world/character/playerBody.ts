@@ -2,7 +2,7 @@
 
 import { meetsBody } from '../../combat/missiles';
 import { copyPoint, pointAlong } from '../../core/maths/points';
-import type { Vec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { SoftBody } from '../../player/playerMotor';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
@@ -37,6 +37,8 @@ const BEHIND_WAGON = { away: 7, up: 2.5 } as const;
 const TOO_HIGH_M = 1;
 /** Metres by which the camera stays beside an obstacle. The wheels of a wagon stand out. */
 const BESIDE_OBSTACLES_M = 0.25;
+/** Metres between the camera and the surface of water, for the waves. */
+const WATER_GAP_M = 0.25;
 /** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
@@ -232,6 +234,7 @@ export class PlayerBody {
     this.#obstacles.length = 0;
     this.world.events.seeksObstacles.emit(this.#obstacles);
     this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, this);
+    this.#keepSideOfWater(camera.position);
     // As above a wagon or a boat.
     if (wishes.up > TOO_HIGH_M) return;
     const { aside, look } = control;
@@ -239,6 +242,16 @@ export class PlayerBody {
     const away = [position[0] - body.eye[0], position[1] - body.eye[1], position[2] - body.eye[2]] as const;
     const along = away[0] * look[0] + away[1] * look[1] + away[2] * look[2];
     copyPoint(aside, pointAlong(away, look, -along));
+  }
+
+  /** Keeps the camera under water with a diver and above it with a swimmer, who could not be seen through the surface. */
+  #keepSideOfWater(at: MutableVec3): void {
+    const { body, control, controller } = this.world;
+    const water = controller.scene.waterAt(at[0], at[2]);
+    if (water === null) return;
+    const side = body.eye[1] < water ? -1 : 1;
+    const way = (water + control.lift - at[1]) * side + WATER_GAP_M;
+    if (way > 0) at[1] += side * Math.min(way, this.raycast(at, [0, side, 0], way));
   }
 
   /** Metres that the camera can move, up to `reach`. Infinity if nothing is in its way. */
