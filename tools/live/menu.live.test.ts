@@ -219,3 +219,30 @@ test('without WebGL 2 the menu says so, and New Game does not begin a character'
   await player.press('Escape');
   await player.waitForWindow('');
 });
+
+test("classic inventory and shop: an item's comparison is visible, in dark letters on the pale paper", async () => {
+  const { page } = await start({ query: 'lab=windows&skin=classic' });
+  const looks = [];
+  for (const name of ['inventory', 'trade']) {
+    await value(page, `turnTo('${name}')`);
+    // A weapon that is not worn.
+    await until('the shelf', () => value(page, 'document.querySelectorAll(".slot")[1]?.focus() ?? true'));
+    looks.push(
+      await until('the comparison', () =>
+        value<[boolean, boolean] | null>(
+          page,
+          `(() => {
+            const line = document.querySelector('.paper .comparison li:last-child');
+            const [red, green, blue] = line ? getComputedStyle(line).color.match(/\\d+/g).map(Number) : [];
+            const { bottom } = document.querySelector('.art-window .paper').getBoundingClientRect();
+            return line && [line.getBoundingClientRect().bottom <= bottom, red + green + blue < 300];
+          })()`,
+        ),
+      ),
+    );
+  }
+  expect(looks).toEqual([
+    [true, true],
+    [true, true],
+  ]);
+});

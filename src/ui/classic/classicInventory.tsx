@@ -9,16 +9,15 @@ import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
 import { QuickKeys } from '../hud/quickKeys';
-import { Comparison } from '../inventory/comparison';
 import { sorted } from '../inventory/itemTabs';
-import { buyersText, itemLines, itemName, kilograms } from '../inventory/itemWords';
+import { buyersText, kilograms } from '../inventory/itemWords';
 import { SplitButton, TakeAllButton } from '../inventory/moveButtons';
 import { PaperDoll } from '../inventory/paperDoll';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { SHELVES_ART } from './folderArt';
-import { firstKind, KindButtons, ofKind, Shelf } from './shelf';
+import { firstKind, ItemPaper, KindButtons, ofKind, Shelf } from './shelf';
 
 /** What a click on an item does. */
 const MODES = ['equip', 'remove', 'use', 'info'] as const;
@@ -60,8 +59,11 @@ export function ClassicInventory({
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.text ||
-          (shown && [itemName(shown), ...itemLines(shown, entity), buyersText(shown)].join('\n'))}
-        {!notice.text && shown && <Comparison wearer={entity} item={shown} />}
+          (shown && (
+            <ItemPaper item={shown} wearer={entity}>
+              {buyersText(shown)}
+            </ItemPaper>
+          ))}
         <QuickKeys
           shelf={host.quick}
           thing={focused.value?.side === 'own' ? focused.value.item : null}

@@ -3,14 +3,12 @@
 import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
-import { Comparison } from '../inventory/comparison';
-import { itemLines, itemName } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
 import type { Desk } from '../trade/desk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { SHELVES_ART } from './folderArt';
-import { firstKind, KindButtons, ofKind, Shelf } from './shelf';
+import { firstKind, ItemPaper, KindButtons, ofKind, Shelf } from './shelf';
 
 export function ClassicTrade({ desk }: { readonly desk: Desk }) {
   const { title, customer, notice, staged, focused, own, shelves, first, sum } = desk;
@@ -33,9 +31,7 @@ export function ClassicTrade({ desk }: { readonly desk: Desk }) {
         <PaperDoll entity={customer} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.text ||
-          (shown && [itemName(shown), desk.valueText(shown), ...itemLines(shown, customer)].join('\n'))}
-        {!notice.text && shown && <Comparison wearer={customer} item={shown} />}
+        {notice.text || (shown && <ItemPaper item={shown} wearer={customer} price={desk.valueText(shown)} />)}
       </Place>
       <ArtButton
         art={SHELVES_ART}

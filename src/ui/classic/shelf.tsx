@@ -1,10 +1,13 @@
 /** The shelves of the classic windows: two columns of items, filtered by one of four kinds. */
 
+import type { ComponentChildren } from 'preact';
+import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
+import { Comparison } from '../inventory/comparison';
 import { ItemPicture, itemId } from '../inventory/itemRow';
 import { type ItemTab, tabOf } from '../inventory/itemTabs';
-import { itemName } from '../inventory/itemWords';
+import { itemLines, itemName } from '../inventory/itemWords';
 import { t } from '../words';
 import { ArtButton, ScrolledPlace } from './artWindow';
 import { SHELVES_ART } from './folderArt';
@@ -64,5 +67,23 @@ export function Shelf(props: {
         </button>
       ))}
     </ScrolledPlace>
+  );
+}
+
+/** An item on the paper below the figure. The item's lines run on, so that its comparison is visible without scrolling. */
+export function ItemPaper(props: {
+  readonly item: ItemRecord;
+  readonly wearer: Entity;
+  readonly price?: string;
+  readonly children?: ComponentChildren;
+}) {
+  const { item, wearer, price, children } = props;
+  const facts = [...(price ? [price] : []), ...itemLines(item, wearer)];
+  return (
+    <>
+      {`${itemName(item)}\n${facts.join(' · ')}`}
+      <Comparison wearer={wearer} item={item} />
+      {children}
+    </>
   );
 }
