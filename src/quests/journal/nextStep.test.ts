@@ -1,4 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { t } from '../../text/textManager';
 import { townOf } from '../machine/testGame';
 import { PEOPLE, type Play, start } from '../machine/testQuest';
 import { nextStep } from './nextStep';
@@ -816,4 +818,11 @@ end quest
     );
     expect(card(play)).toBeNull();
   });
+});
+
+it.each([
+  [BUILDING.Palace, 'Go to the Palace'],
+  [BUILDING.Town4, 'Go to the Town Hall and Arena'],
+])('a building of type %i without a name has an article in a hint', (type, hint) => {
+  expect(t('quest.step.go', { where: t(`world.building.${type}`) })).toBe(hint);
 });
