@@ -240,6 +240,25 @@ it('after the death of Lord Castellian, rumours know of it, and nobody brings hi
   expect([...letter.log.values()].at(-1)?.of?.message).toBe(1042);
 });
 
+it('the prince sends no letter to Lord Castellian once he knows of his death', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const [letter, robe] = ['S0000002', 'S0000006'].map((key) => engine.startQuest(key)!) as [Quest, Quest];
+  for (const question of game.questions.splice(0)) question.answer(0);
+  game.place = insideOf(robe.getPlace('_house')!.siteDetails);
+  engine.clickPerson(robe.getPerson('Castellian')!.npc);
+  game.minutes += 2 * MINUTES_PER_DAY;
+  game.place = townOf(1);
+  engine.passTime();
+  engine.clickPerson(robe.getPerson('_elysana')!.npc);
+  engine.clickPerson(letter.getPerson('_helseth')!.npc);
+  expect(game.pack).toEqual(['_reward']);
+  expect(engine.ended.map(({ key, verdict }) => [key, verdict])).toEqual([
+    ['S0000006', 'won'],
+    ['S0000002', 'over'],
+  ]);
+});
+
 it.each([0, 8])('the quest does not ask again for a page that the prince has, after %i days', (days) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
