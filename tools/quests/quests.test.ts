@@ -276,6 +276,18 @@ it.each([0, 8])('the quest does not ask again for a page that the prince has, af
   expect(nextStep(search)).toBeNull();
 });
 
+it('the queen takes the page that is for the prince only if the player shows it', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const search = engine.startQuest('S0000001')!;
+  game.questions.shift()!.answer(0);
+  engine.pickUp(search.ref('_cert'));
+  engine.clickPerson(search.getPerson('_akorithi')!.npc);
+  game.questions.shift()!.answer(1);
+  expect(game.pack).toEqual(['_cert']);
+  expect(nextStep(search)?.symbol).toBe('_lhotun');
+});
+
 it.each([
   ['S0000500', [[94, '_contact1']], 1011],
   ['S0000502', [[94, '_messenger']], 1011],
