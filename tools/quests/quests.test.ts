@@ -276,16 +276,20 @@ it.each([0, 8])('the quest does not ask again for a page that the prince has, af
   expect(nextStep(search)).toBeNull();
 });
 
-it('the queen takes the page that is for the prince only if the player shows it', () => {
+it.each([
+  ['S0000001', '_cert', '_akorithi'],
+  ['S0000015', '_diary', '_kow'],
+])('in %s, a player keeps %s when speaking to %s, unless they agree to show it', (key, item, person) => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
-  const search = engine.startQuest('S0000001')!;
-  game.questions.shift()!.answer(0);
-  engine.pickUp(search.ref('_cert'));
-  engine.clickPerson(search.getPerson('_akorithi')!.npc);
+  const quest = engine.startQuest(key)!;
+  for (const question of game.questions.splice(0)) question.answer(0);
+  engine.pickUp(quest.ref(item));
+  const before = nextStep(quest);
+  engine.clickPerson(quest.getPerson(person)!.npc);
   game.questions.shift()!.answer(1);
-  expect(game.pack).toEqual(['_cert']);
-  expect(nextStep(search)?.symbol).toBe('_lhotun');
+  expect(game.pack).toEqual([item]);
+  expect(nextStep(quest)).toEqual(before);
 });
 
 it.each([
