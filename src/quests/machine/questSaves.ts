@@ -172,6 +172,9 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
     quest.putIntoPack(resource);
     returned++;
   }
+  // Spawners wait as long as before, too.
+  for (const { work } of quest.tasks.values())
+    for (const { memory } of work) if (memory['next'] !== undefined) memory['next'] += stood;
   engine.shelved.delete(uid);
   engine.add(quest);
   engine.host.mountCurrentSite();

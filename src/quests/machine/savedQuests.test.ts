@@ -61,6 +61,18 @@ it('foes that a quest has sent come again if the player gives it up and continue
   expect(game.spawns.length).toBe(4);
 });
 
+it('after a quest was put aside for a month, its foes do not come at once', () => {
+  const play = start('create foe _beast_ every 600 minutes 1 times with 100% success\n');
+  play.live(1);
+  putAside(play.engine, play.quest);
+  play.wait(30 * 24);
+  reclaimQuest(play.engine, play.quest.uid);
+  play.live(1);
+  expect(play.game.spawns).toEqual([]);
+  play.live(10);
+  expect(play.game.spawns).toHaveLength(1);
+});
+
 it('after a quest its people stay at home, its guests leave, and its houses keep their names', () => {
   const people = `${PEOPLE}Person _guest_ group Resident1 local
 Person _dead_ group Resident1 local
