@@ -17,6 +17,7 @@ import tiger from '../../../data/quests/classic/M0B00Y17.txt?raw';
 import daughter from '../../../data/quests/classic/M0B21Y19.txt?raw';
 import sleepless from '../../../data/quests/classic/N0B00Y08.txt?raw';
 import daedra from '../../../data/quests/classic/N0B40Y07.txt?raw';
+import apology from '../../../data/quests/classic/O0B00Y01.txt?raw';
 import ivory from '../../../data/quests/classic/O0B00Y11.txt?raw';
 import puppet from '../../../data/quests/classic/P0B00L01.txt?raw';
 import escort from '../../../data/quests/classic/P0B10L10.txt?raw';
@@ -257,6 +258,15 @@ restrain foe _beast_
       [click('_questgiver'), ''],
       [(play) => play.hurt('_posse'), '1062?'],
       [yes, '1052 -_heist'],
+    ],
+  },
+
+  'robbers do not ask for a weapon that the player has delivered': {
+    logic: logicOf(apology),
+    circumstances: { people: '' },
+    steps: [
+      [click('_contact'), '1010 +_gems'],
+      [(play) => play.hurt('_F.02'), ''],
     ],
   },
 
