@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import gentleman from '../../../data/quests/classic/A0C01Y06.txt?raw';
 import pearl from '../../../data/quests/classic/O0B2XY09.txt?raw';
+import boast from '../../../data/quests/classic/O0B10Y07.txt?raw';
 import { QuestEngine } from '../machine/engine';
 import { syncQuestItems } from '../machine/questPack';
 import { questSection } from '../machine/questSaves';
@@ -373,6 +374,16 @@ describe('what people say', () => {
     wait(quest.getClock('_traveltime')!.length / 60);
     expect(engine.ended.map(({ outcome }) => outcome)).toEqual(['lost']);
     expect(rumours()).toEqual(new Set(['1007']));
+  });
+
+  it.each([
+    [true, '1007'],
+    [false, '1006'],
+  ])('after the ball, people know whether the piece was stolen (%s)', (isStolen, rumour) => {
+    const { engine, quest, wait } = start(boast.slice(boast.indexOf('QBN:') + 4), { people: '' });
+    if (isStolen) engine.pickUp(quest.ref('_jewelry'));
+    wait(quest.getClock('_2palace')!.length / 60);
+    expect(questRumour(engine, 'Vidadadi')?.lines[0]?.text).toBe(rumour);
   });
 
   it('nobody tells the way to a person in a hiding place that the player has to find', () => {
