@@ -321,6 +321,30 @@ variable _never_
     expect(ending('wait')).toEqual(['lost', '1003']);
   });
 
+  it("an ending is the player's choice, even if the last task only gathers several endings", () => {
+    const { engine, click } = start(`create npc _friend_
+
+_sold_ task:
+clicked npc _friend_
+change repute with _friend_ by +2
+
+_either_ task:
+when _sold_
+
+_end_ task:
+when _either_
+end quest
+
+_paid_ task:
+when _never_
+give pc nothing
+
+variable _never_
+`);
+    click('_friend');
+    expect(engine.ended.map(({ verdict }) => verdict)).toEqual(['otherwise']);
+  });
+
   it('passes hunts to their owner', () => {
     const abandon = vi.fn(() => true);
     const hunts = () => [{ id: '42', name: 'Bounty', text: '' }];

@@ -13,7 +13,7 @@ import { paragraphsOf } from '../talk/paragraphs';
 import { gainsOf, raisesStanding } from './gains';
 import { isLetter } from './letters';
 import { openTrade } from './personLook';
-import type { Quest } from './quest';
+import type { Quest, QuestTask } from './quest';
 import type { ItemResource } from './resources';
 import { standsAt } from './whereabouts';
 
@@ -110,6 +110,10 @@ function outcomeOf(quest: Quest): Outcome {
   return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
 }
 
+/** The tasks that a task's `when` lines name, except behind `not`. */
+const awaitedBy = (quest: Quest, task: QuestTask): readonly QuestTask[] =>
+  termsOf(task).flatMap(({ op, task: symbol }) => (op.endsWith('not') ? [] : (quest.getTask(symbol) ?? [])));
+
 /**
  * Whether the task that ended the quest pays or praises the player, or is their refusal, or waited for praise or for an
  * answer.
@@ -117,9 +121,13 @@ function outcomeOf(quest: Quest): Outcome {
 function isChoice(quest: Quest): boolean {
   const task = quest.getTask(quest.endedBy);
   if (!task || quest.getClock(task.symbol)) return false;
-  const awaited = termsOf(task).flatMap(({ op, task: symbol }) =>
-    op.endsWith('not') ? [] : (quest.getTask(symbol) ?? []),
-  );
+  const reached = new Set(awaitedBy(quest, task));
+  // The last task may only wait for one of several endings. The loop also reaches what it adds.
+  for (const one of reached) {
+    if (!quest.taskIsSet(one)) continue;
+    for (const other of awaitedBy(quest, one)) if (quest.taskIsSet(other)) reached.add(other);
+  }
+  const awaited = [...reached];
   const isAnswer = ({ typeName, fields: { yes, no } }: Line<Quest>) =>
     typeName === 'Prompt' &&
     (no === task.symbol || awaited.some(({ symbol }) => symbol === yes || symbol === no));
