@@ -10,8 +10,8 @@ import { type Thing, USE_REACH } from './things';
 
 /** Metres within which a person makes a seat taken. */
 const TAKEN_WITHIN_M = 0.45;
-/** Metres above or below a seat from which a person is on another floor. */
-const FLOOR_HEIGHT_M = 2;
+/** Difference in height in metres from which people in a house are on another floor. */
+export const FLOOR_HEIGHT_M = 2;
 
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
   return [...markers].flatMap(({ what, position, yaw }) => {

@@ -52,7 +52,7 @@ function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commi
 /** Posters whose commissions are shown on arrival. Notice boards have all. */
 const MAX_LINES = 3;
 
-/** Tells a crafter of commissions that name them: of each new one, and now of those that came meanwhile. */
+/** Shows a line for each commission that names this crafter: now for earlier ones, later for each new one. */
 export function announceCommissions(
   client: Pick<RareziSessionClient, 'notice'>,
   service: Pick<AccountService, 'ask'>,

@@ -10,6 +10,7 @@ import { CardCollection, SAVED_COLLECTION } from '../../rules/cards/nimbrel/coll
 import { Purses, SAVED_PURSES } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import { restingPlace } from '../../scenes/foes/itemPiles';
+import { FLOOR_HEIGHT_M } from '../../scenes/furniture';
 import type { StandingPerson } from '../../scenes/scene';
 import { type CardsHost, type Seating, showCardTable } from '../../ui/cards/cardTableWindow';
 import { hudText } from '../../ui/notify';
@@ -18,8 +19,8 @@ import type { WorldRuntime } from '../worldRuntime';
 import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
-/** Metres within which people join a game, on the same floor, and the most who do. */
-const [JOIN_DISTANCE, FLOOR_HEIGHT] = [4.5, 2];
+/** Metres within which people on the same floor join a game, and the most who do. */
+const JOIN_DISTANCE = 4.5;
 const MAX_OTHERS = 4;
 /** Metres from the middle of a table to its chairs. */
 const CHAIR_DISTANCE = 1.4;
@@ -57,7 +58,7 @@ export class CardTables {
         (person) =>
           person.factionId === 0 &&
           !person.wake &&
-          Math.abs(person.position[1] - y) < FLOOR_HEIGHT &&
+          Math.abs(person.position[1] - y) < FLOOR_HEIGHT_M &&
           PLAYS.includes(person.who?.job ?? 'guest') &&
           away(person) < JOIN_DISTANCE,
       )

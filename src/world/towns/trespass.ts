@@ -6,6 +6,7 @@
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, text } from '../../core/schema';
+import { FLOOR_HEIGHT_M } from '../../scenes/furniture';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -16,8 +17,6 @@ import { hasSight } from './onlookers';
 const CHECK_INTERVAL_S = 0.5;
 /** Metres at which people see the player in the light, and at which steps wake a sleeper. */
 const [SEE_M, WAKE_M] = [9, 3.5];
-/** Metres between floors: people on another one neither see nor hear the player. */
-const FLOOR_M = 2;
 /** Seconds for which a sleeper stirs before they wake. */
 const STIR_S = 3;
 
@@ -109,7 +108,8 @@ export class Trespass {
     for (const person of this.#people()) {
       const [x, y, z] = person.position;
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
-      if (Math.abs(y - body.pos[1]) > FLOOR_M) continue;
+      // People on another floor neither see nor hear the player.
+      if (Math.abs(y - body.pos[1]) > FLOOR_HEIGHT_M) continue;
       if (!person.wake) {
         if (away > SEE_M * seen || !hasSight(collider, body.eye, person.position)) continue;
         this.#callWatch(person);

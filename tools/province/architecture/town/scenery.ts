@@ -329,8 +329,10 @@ function palisade(b: MeshBuilder): void {
   }
 }
 
-/** Light canvas over a ridge pole, and a banner that can be seen from far away. */
-/** `below` is how far its cloth continues below the ground, for tents that a layout tilts. */
+/**
+ * Light canvas over a ridge pole, and a banner that can be seen from far away. The cloth continues `below` metres below
+ * the ground, for tents that a layout tilts.
+ */
 export function drawTent(b: MeshBuilder, below = 0): void {
   const both = (surface: Surface, corners: readonly Vec3[]) => {
     b.face(surface, corners);
