@@ -13,6 +13,7 @@ import { testCharacter } from '../testCharacter';
 import { affixTierValue } from './affixes';
 import { ITEM_SETS, setBonusLines } from './itemSets';
 import { rollLootItem } from './lootRoll';
+import { rollLoot } from './lootTables';
 import { applyRarity, renameRarityItems } from './rarity';
 
 const sword = (fields: Partial<ItemRecord>): ItemRecord => ({ ...makeByName('Steel:Longsword'), ...fields });
@@ -179,4 +180,10 @@ describe('a shop', () => {
     expect([trade(ada, shop, { buy: [fresh], sell: [old] }), ada.upkeep?.wear]).toEqual([null, 0]);
     expect(sellingPrice(ada, fresh, 10)).toBe(full);
   });
+});
+
+it('rats have no armour and potions, however dangerous the place is', () => {
+  const find = { level: 5, danger: 5 };
+  const found = Array.from({ length: 50 }, (_, seed) => rollLoot('pelt', find, seededRandom(seed))).flat();
+  expect(new Set(found.map(({ name }) => name))).toEqual(new Set(['Rat Pelt', 'Fang']));
 });

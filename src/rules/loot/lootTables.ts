@@ -129,6 +129,9 @@ function countFor(chance: number, random: RandomSource): number {
   return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
 }
 
+/** Animals have nothing that people have made. */
+const hasBelongings = (row: (typeof LOOT)[number]): boolean => KINDS.some((kind) => row[kind] > 0);
+
 /** The level for which a find is drawn. */
 const levelOfFind = formula('levelOfFind', ({ level }: Find): number => level);
 
@@ -146,9 +149,9 @@ export function rollLoot(key: string, given: Find, random: RandomSource = Math.r
       addItemToList(items, drawOne(kind, find, random));
     }
   }
-  // Dangerous places may have an extra item, drawn for a higher level.
+  // In dangerous places there may be an extra item, drawn for a higher level.
   const { danger = 0, level } = find;
-  if (random() * 100 < danger * EXTRA_ITEM_PER_DANGER) {
+  if (random() * 100 < danger * EXTRA_ITEM_PER_DANGER && hasBelongings(row)) {
     const extra = rollLootItem(level + danger, { rolls: random, rarityOn: false });
     addItemToList(items, lootRarityOn() ? withRarity(extra, rollRarity(find, random), find, random) : extra);
   }
