@@ -2,7 +2,7 @@
 
 import { saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
-import { withMore } from '../../text/compose';
+import { quoted, withMore } from '../../text/compose';
 import { initialsBadge } from '../hud/glyphs';
 import { Face } from '../inventory/paperDoll';
 import { t } from '../words';
@@ -13,6 +13,15 @@ const OWN_NAMES = { quick: 'menu.save.quick', auto: 'menu.save.byItself' } as co
 export function slotName(entry: SlotEntry): string {
   const kind = ownKindOf(entry);
   return kind ? t(OWN_NAMES[kind]) : `${t('menu.save.slotName')} ${entry.slot}`;
+}
+
+/** The save in one line, by the same names as on its tile. */
+export function saveLine(entry: SlotEntry): string {
+  const { info } = entry;
+  const name = info
+    ? withMore(info.title ? quoted(info.title) : info.name, info.place)
+    : t('menu.save.broken');
+  return `${name} · ${slotName(entry)}`;
 }
 
 /** Playing time in words. */

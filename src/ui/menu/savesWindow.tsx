@@ -5,7 +5,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { type SaveTarget, saveGame } from '../../systems/saves/saveGame';
 import { ownKindOf, type SlotEntry } from '../../systems/saves/saveSlots';
-import { quoted, sentences, withMore } from '../../text/compose';
+import { quoted, sentences } from '../../text/compose';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
@@ -17,7 +17,7 @@ import { canBackUp, showBackups } from './backupsWindow';
 import { showMoveSaves } from './moveSavesWindow';
 import { askSaveName } from './saveName';
 import { orderedSaves, SavesOrder, type SavesView } from './saveOrder';
-import { SaveTile, slotName } from './saveTile';
+import { SaveTile, saveLine, slotName } from './saveTile';
 
 function useSaves() {
   const entries = useSignal(saveGame.slots.list());
@@ -137,9 +137,7 @@ function SaveWindow(props: { close(): void; onSaved(): void }) {
     props.onSaved();
   };
   const replace = async (entry: SlotEntry) => {
-    const { slot, info } = entry;
-    const line = info ? withMore(info.name, info.place) : t('menu.save.broken');
-    const answer = await messageBox(t('menu.save.overwrites', { slot, line }), {
+    const answer = await messageBox(t('menu.save.overwrites', { line: saveLine(entry) }), {
       title: t('menu.save.overwrite'),
       buttons: [t('menu.save.overwrite'), t('keys.cancel')],
       destroys: true,
