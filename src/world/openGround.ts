@@ -3,9 +3,8 @@
 import { isInDeepWater } from '../combat/foes/enemySteering';
 import { GROUND } from '../core/codes/ground';
 import { CLIMATE } from '../core/codes/places';
-import { clamp } from '../core/maths/scalar';
-import { facing, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../core/units';
-import { SURFACE_MASK, SURFACE_SIDE } from '../land/ground/ground';
+import { facing, TILE_METRES, type Vec3 } from '../core/units';
+import { surfaceOn } from '../land/ground/ground';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
@@ -18,11 +17,8 @@ const ABOVE_BRIDGES_M = 5;
 export function surfaceAt({ streamer }: Uses<'streamer'>, x: number, z: number): number {
   const pixel = streamer.pixelAt(x, z);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
-  const quarter = (metres: number) =>
-    clamp(Math.floor((metres / MAP_PIXEL_METRES) * SURFACE_SIDE), 0, SURFACE_SIDE - 1);
-  const surfaces = streamer.at(pixel.x, pixel.y)?.ground?.picture.surfaces;
-  const at = quarter(z - corner[2]) * SURFACE_SIDE + quarter(x - corner[0]);
-  return (surfaces?.[at] ?? GROUND.Grass) & SURFACE_MASK;
+  const ground = streamer.at(pixel.x, pixel.y)?.ground;
+  return ground ? surfaceOn(ground.picture.surfaces, x - corner[0], z - corner[2]) : GROUND.Grass;
 }
 
 /** Whether there is water at a point outdoors: the sea, a lake, or a river, which lies above sea level. */

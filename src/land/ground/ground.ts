@@ -125,6 +125,12 @@ export const SURFACE_MASK = 0x7f;
 export const SURFACE_SIDE = TILES_PER_PIXEL * 2;
 const QUARTER_METRES = TILE_METRES / 2;
 
+/** The surface at a point, in metres from the map pixel's south-west corner. */
+export function surfaceOn(surfaces: Uint8Array, x: number, z: number): number {
+  const quarter = (metres: number) => clamp(Math.floor(metres / QUARTER_METRES), 0, SURFACE_SIDE - 1);
+  return surfaces[quarter(z) * SURFACE_SIDE + quarter(x)]! & SURFACE_MASK;
+}
+
 const ringed = new Float32Array(RING_SIDE * RING_SIDE);
 /** Where rocks come out of the ground; same layout as `ringed`. */
 const rocky = new Uint8Array(RING_SIDE * RING_SIDE);
@@ -191,8 +197,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   const besideRoad = leavesSight(wayside);
   const besideRock = besideBoulders(wild);
   /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
-  const isWay = (x: number, z: number) =>
-    isRoad(surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)]!);
+  const isWay = (x: number, z: number) => isRoad(surfaceOn(surfaces, x, z));
   /** Houses in villages stand on grass: trees would grow through them. */
   const isBuilt = (x: number, z: number) =>
     place?.built[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))] === 1;

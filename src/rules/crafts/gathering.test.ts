@@ -1,9 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { HEIGHT_COUNT, TILE_COUNT } from '../../core/groundGrid';
+import { HEIGHT_COUNT } from '../../core/groundGrid';
 import { seededRandom } from '../../core/random';
 import { MAP_PIXEL_METRES } from '../../core/units';
+import { SURFACE_SIDE } from '../../land/ground/ground';
 import { makeItem } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
@@ -166,7 +167,7 @@ describe('gathering mini-games', () => {
 
 const level = {
   heights: new Float32Array(HEIGHT_COUNT).fill(20),
-  tiles: new Uint8Array(TILE_COUNT).fill(GROUND.Grass),
+  surfaces: new Uint8Array(SURFACE_SIDE * SURFACE_SIDE).fill(GROUND.Grass),
 };
 
 it('no tree, vein or herb is in a den of the wilds, which is long', () => {
@@ -197,6 +198,20 @@ it('no tree or herb is left at the middle of a breach', () => {
       );
   expect(inMiddle(false).length).toBeGreaterThan(0);
   expect(inMiddle(true)).toEqual([]);
+});
+
+it('no tree or boulder stands on a track, also on a narrow one', () => {
+  const surfaces = level.surfaces.slice();
+  const isOnTrack = (x: number) => x > 400 && x < 403.2;
+  for (let row = 0; row < SURFACE_SIDE; row++) surfaces[row * SURFACE_SIDE + 125] = GROUND.Track;
+  const standing = (ground: typeof level) =>
+    Array.from({ length: 40 }, (_, x) =>
+      placeNodes({ x, y: 90 }, CLIMATE.Woodlands, { ...ground, wild: null, rect: null, burnt: false }),
+    )
+      .flat()
+      .filter(({ position: [x] }) => isOnTrack(x));
+  expect(standing(level).length).toBeGreaterThan(0);
+  expect(standing({ ...level, surfaces })).toEqual([]);
 });
 
 it('everybody finds the same nodes, each kind in its own climate', () => {

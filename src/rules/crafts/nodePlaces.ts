@@ -1,9 +1,10 @@
 /** Positions of nodes in a map pixel: dry, level, away from roads and towns. */
 
 import { GROUND } from '../../core/codes/ground';
-import { groundHeightAt, tileIndex } from '../../core/groundGrid';
+import { groundHeightAt } from '../../core/groundGrid';
 import { type MapPixel, TILE_METRES, type Vec3 } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
+import { surfaceOn } from '../../land/ground/ground';
 import { isBurnt } from '../../land/ground/scorch';
 import { besideBoulders, leavesRoom, type StandingSite } from '../../land/wilderness/press';
 import { nodesOn, type WildNode } from './nodes';
@@ -14,8 +15,6 @@ const DRY = 0.6;
 /** Depth of water in metres where schools of fish appear. */
 const SHALLOWS = [0.35, 1.2] as const;
 const STEEP = 0.9;
-/** Mask for the tile without its rotation. */
-const TILE = 0x3f;
 
 /** A node with its position relative to the map pixel. */
 export interface StandingNode {
@@ -25,7 +24,7 @@ export interface StandingNode {
 
 export interface NodeGround {
   readonly heights: Float32Array;
-  readonly tiles: Uint8Array;
+  readonly surfaces: Uint8Array;
   /** The camp, ruin, shrine or rocks in this map pixel. */
   readonly wild: StandingSite | null;
   /** The location in this map pixel, in tiles. */
@@ -35,7 +34,7 @@ export interface NodeGround {
 }
 
 export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround): readonly StandingNode[] {
-  const { heights, tiles, wild, rect, burnt } = ground;
+  const { heights, surfaces, wild, rect, burnt } = ground;
   const inTown = ({ x, z }: WildNode) =>
     rect !== null &&
     x > rect.xMin * TILE_METRES - TOWN_MARGIN &&
@@ -49,14 +48,14 @@ export function placeNodes(pixel: MapPixel, climate: number, ground: NodeGround)
     const y = groundHeightAt(heights, x, z);
     if (site.kind.skill === 'net')
       return -y > SHALLOWS[0] && -y < SHALLOWS[1] ? [{ site, position: [x, 0, z] }] : [];
-    const tile = tiles[tileIndex(Math.floor(x / TILE_METRES), Math.floor(z / TILE_METRES))]! & TILE;
+    const surface = surfaceOn(surfaces, x, z);
     if (
       inTown(site) ||
       !besideSite(x, z) ||
       !besideRock(x, z) ||
       (burnt && isBurnt(x, z)) ||
-      tile === GROUND.Water ||
-      tile >= GROUND.Cobbles
+      surface === GROUND.Water ||
+      surface >= GROUND.Cobbles
     )
       return [];
     const slope = Math.max(

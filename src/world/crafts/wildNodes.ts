@@ -81,11 +81,11 @@ export class WildNodes {
 
   #plant({ ground, plan }: LoadedPixel, pixel: MapPixel): Grove {
     const climate = this.world.data.maps.getClimateIndex(pixel.x, pixel.y);
-    const { heights, tiles, wild, picture } = ground!;
+    const { heights, wild, picture } = ground!;
     const isProven = this.world.others.isProven(pixel);
     const nodes = placeNodes(pixel, climate, {
       heights,
-      tiles,
+      surfaces: picture.surfaces,
       wild,
       rect: plan?.rect ?? null,
       burnt: picture.burnt,

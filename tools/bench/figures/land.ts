@@ -43,11 +43,11 @@ export const figures: Figures = {
   'land: ground of a mountain': () => measure(() => build(880, 100, CLIMATE.Mountains)),
   'land: ground of the open sea': () => measure(() => build(450, 280, CLIMATE.Sea)),
   'land: trees, veins and herbs of a forest'() {
-    const { heights, tiles } = build(450, 90, CLIMATE.Woodlands);
+    const { heights, picture } = build(450, 90, CLIMATE.Woodlands);
     const place = () =>
       placeNodes({ x: 450, y: 90 }, CLIMATE.Woodlands, {
         heights,
-        tiles,
+        surfaces: picture.surfaces,
         wild: null,
         rect: null,
         burnt: false,
