@@ -279,6 +279,7 @@ it.each([0, 8])('the quest does not ask again for a page that the prince has, af
 it.each([
   ['S0000001', '_cert', '_akorithi'],
   ['S0000008', '_totem', '_akorithi'],
+  ['S0000011', '_chapter', '_gortwog'],
   ['S0000015', '_diary', '_kow'],
 ])('in %s, a player keeps %s when speaking to %s, unless they agree to show it', (key, item, person) => {
   const game = new TestGame();
