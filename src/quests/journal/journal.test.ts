@@ -317,6 +317,8 @@ variable _never_
     };
     expect(ending('get item _gold_')).toEqual(['otherwise', '1011,1003']);
     expect(ending('change repute with _giver_ by +2')).toEqual(['over', '1011,1003']);
+    const betrayal = 'add _friend_ as questor\nchange repute with _friend_ by +2\n';
+    expect(ending(`${betrayal}change repute with _giver_ by -2`)).toEqual(['otherwise', '1011,1003']);
     expect(ending('give pc _gold_')).toEqual(['won', '1004,1011,1003']);
     expect(ending('wait')).toEqual(['lost', '1003']);
   });

@@ -158,14 +158,15 @@ function isLeftBehind(quest: Quest): boolean {
 const judgesPlayer = (quest: Quest, { typeName, fields }: Line<Quest>): boolean =>
   typeName === 'ChangeRepute' && quest.getPerson(String(fields['person']))?.isQuestor === true;
 
-/** The giver is content, although the reward was not earned. The player has chosen nothing else. */
-const pleasesGiver = (quest: Quest): boolean =>
-  quest.getTask(quest.endedBy)?.work.some((line) => judgesPlayer(quest, line) && raisesStanding(line)) ===
-  true;
+/** All givers are content, although the reward was not earned. The player has chosen nothing else. */
+function pleasesGivers(quest: Quest): boolean {
+  const opinions = quest.getTask(quest.endedBy)?.work.filter((line) => judgesPlayer(quest, line)) ?? [];
+  return opinions.length > 0 && opinions.every(raisesStanding);
+}
 
 export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
   if (quest.movedTheStory) return 'won';
-  if (outcome === 'lost' && (isLeftBehind(quest) || pleasesGiver(quest))) return 'over';
+  if (outcome === 'lost' && (isLeftBehind(quest) || pleasesGivers(quest))) return 'over';
   return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
 }
 
