@@ -102,7 +102,7 @@ test('a guild accepts members, has its own channel, and gives its goods to the l
   ]);
 });
 
-test('who invites a guest or a member of another guild reads that it is about them', async () => {
+test('a refused invitation speaks of the invited player, not of the one who invites', async () => {
   const [ann, ben, guest] = [await comes('Ann'), await comes('Ben'), await join('Cid')];
   await found(ann);
   await found(ben);

@@ -139,7 +139,7 @@ async function checkMayBelong(
   return known;
 }
 
-/** What a member reads instead, if a refusal is about the player whom they want in their guild. */
+/** Refusals about the member who asks, and the same about the player who is invited. */
 const ABOUT_OTHERS: Readonly<Partial<Record<string, string>>> = {
   guildsNeedAccount: 'guildGuest',
   guildAlready: 'guildTaken',

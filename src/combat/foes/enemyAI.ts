@@ -46,7 +46,7 @@ const AIMS_WITHIN_DEG = 20;
 /** Seconds over which a target's retreat is averaged, and the fraction of its own speed from which a foe follows. */
 const RETREAT_S = 2;
 const MIN_PURSUIT = 0.2;
-/** Seconds for which an archer stays who has come around a corner, or has no room to step out from behind others. */
+/** Seconds for which an archer stays in place after finding a line of sight, or no room beside other foes. */
 const VIEW_KEPT_S = 2;
 
 /** Maximum number of foes that attack the same target at a time; others wait around it. */

@@ -46,7 +46,7 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
-  it('leads to all that is to be done in this town before it leads to another', () => {
+  it('names everything to do in this town before it names another town', () => {
     const brought = (item: string) => `${item} task:\ntoting ${item} and _giver_ clicked\nget item _gold_\n`;
     const play = start(
       `place item _thing_ at _cave_

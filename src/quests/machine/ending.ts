@@ -114,10 +114,7 @@ function outcomeOf(quest: Quest): Outcome {
 const awaitedBy = (quest: Quest, task: QuestTask): readonly QuestTask[] =>
   termsOf(task).flatMap(({ op, task: symbol }) => (op.endsWith('not') ? [] : (quest.getTask(symbol) ?? [])));
 
-/**
- * Whether the task that ended the quest pays or praises the player, or is their refusal, or waited for praise or for an
- * answer.
- */
+/** Whether the player chose this ending: it pays or praises them, or it follows from their answer to a question. */
 function isChoice(quest: Quest): boolean {
   const task = quest.getTask(quest.endedBy);
   if (!task || quest.getClock(task.symbol)) return false;
