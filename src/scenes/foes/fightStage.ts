@@ -525,7 +525,7 @@ export class FightStage implements FightGround, PositionHolder {
       return;
     }
     if (load.kind === 'spell') {
-      this.#spells.strike(owner, target, load.spell, position);
+      this.#spells.strike(owner, target, load.spell, position, velocity);
       return;
     }
     if (target) {

@@ -959,6 +959,34 @@ describe('a missile', () => {
     expect(foes.map(({ health, maxHealth }) => health < maxHealth)).toEqual([true, false]);
   });
 
+  it('that explodes on a stair hurts those who stand on it', () => {
+    const stairs = [0, 1, 2, 3, 4].map((step): [Vec3, Vec3] => [
+      [-3, 0, 10 + step * 0.3],
+      [3, 0.2 * (step + 1), 13],
+    ]);
+    const { player, stage, add, pass } = testFight(1, stairs);
+    const foe = add(FOE.Zombie, 1.2, 11.4, 0);
+    foe.feet[1] = 1;
+    player.entity.magicka = 500;
+    stage.cast(player, null, spellOf(14)!, [0, 0.3, 0.5], [0, 0, 1]);
+    pass(1.2);
+    expect(foe.entity.health).toBeLessThan(foe.entity.maxHealth);
+  });
+
+  it('that explodes on the head of a foe behind a low wall hurts it', () => {
+    const { player, stage, add, pass } = testFight(1, [
+      [
+        [-3, 0, 9.3],
+        [3, 1.4, 9.5],
+      ],
+    ]);
+    const foe = add(FOE.Zombie, 0, 10, 0);
+    player.entity.magicka = 500;
+    stage.cast(player, null, spellOf(14)!, [0, 1.6, 8], [0, 0, 1]);
+    pass(0.2);
+    expect(foe.entity.health).toBeLessThan(foe.entity.maxHealth);
+  });
+
   it('passes over a crouching player, and an archer without arrows attacks with bare hands', () => {
     const fight = testFight(3);
     const archer = fight.add(FOE.Archer, 0, 12);

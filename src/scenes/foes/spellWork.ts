@@ -17,8 +17,8 @@ import type { FightGround } from './fightGround';
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
-/** Accuracy in metres of the point at which a spell has met a wall. */
-const SURFACE_M = 0.05;
+/** Metres in front of a surface at which a spell explodes: on the riser of a stair it would spare all who stand above. */
+const BEFORE_SURFACE_M = 0.5;
 /** Size of an impact in metres, and how many are drawn around a caster. */
 const BURST_SIZE = 1.1;
 const RING_BURSTS = 7;
@@ -171,8 +171,7 @@ export class SpellWork {
 
   #hasWallBetween(from: Vec3, to: Vec3, away: number): boolean {
     const way: Vec3 = [to[0] - from[0], to[1] - from[1], to[2] - from[2]];
-    // The spell may have burst on a wall, which does not count.
-    return this.fights.collider.raycast(from, way, away) < away - SURFACE_M;
+    return this.fights.collider.raycast(from, way, away) < away;
   }
 
   /** Returns whether it reached anybody. Hostile spells around a caster spare them. */
@@ -194,14 +193,16 @@ export class SpellWork {
   }
 
   /** A projectile has hit a fighter or a wall. */
-  strike(caster: Fighter, target: Fighter | null, spell: SpellRecord, at: Vec3): void {
+  strike(caster: Fighter, target: Fighter | null, spell: SpellRecord, at: Vec3, velocity: Vec3): void {
     this.fights.playAt(SOUND.SpellBlast, at, 0.7);
     // Fire affects everybody nearby; other spells only the target they hit.
     if (spell.element !== 0 && target) {
       this.reach(caster, target, spell);
       return;
     }
-    if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS)) return;
+    const back = target ? 0 : BEFORE_SURFACE_M / Math.hypot(...velocity);
+    const before: Vec3 = [at[0] - velocity[0] * back, at[1] - velocity[1] * back, at[2] - velocity[2] * back];
+    if (spell.element === 0 && this.#burst(caster, spell, before, BLAST_RADIUS)) return;
     if (spell.element !== 0) this.#showBurst(spell, at, 1);
     if (!isHarmful(spell)) this.#missed(caster, spell, 'spell.nobodyHit');
     this.host.spellForWorld(spell, caster, null);
