@@ -41,6 +41,16 @@ it('a saved quest keeps its conditions if the script has lost a task', () => {
   expect([hear('_friend'), hear('_giver')]).toEqual(['1011', '1011']);
 });
 
+it('a saved task still gets its item if the script has a new task that asks before it takes the item', () => {
+  const handover = 'toting _thing_ and _giver_ clicked';
+  const start = 'log 1011 step 0\nget item _thing_\n\n';
+  const { hear } = loadWith(
+    `${start}_seen_ task:\n${handover}\nprompt 1012 yes _given_ no _kept_\n\nvariable _kept_\n\n_given_ task:\nsay 1011\ngive pc _gold_\n`,
+    `${start}_given_ task:\n${handover} saying 1011\ngive pc _gold_\n`,
+  );
+  expect(hear('_giver')).toBe('1011');
+});
+
 it('a block does not run again because the script has a new task before it', () => {
   const block = `until _met_ performed:\nsay 1012\n\n${MET}`;
   const { hear } = loadWith(

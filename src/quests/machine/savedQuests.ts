@@ -161,6 +161,22 @@ function takesConditions(
   );
 }
 
+/**
+ * Removes new tasks that would take an item for which a saved task still waits with its old conditions. The saved task
+ * could never be set then.
+ */
+function removeRivals({ tasks }: Quest, known: ReadonlySet<string>): void {
+  const handovers = ({ conditions }: QuestTask) =>
+    conditions.flatMap(({ typeName, fields: { item, person } }) =>
+      typeName === 'TotingItemAndClickedNpc' ? `${item} ${person}` : [],
+    );
+  const awaited = new Set(
+    [...tasks.values()].flatMap((task) => (known.has(task.symbol) ? handovers(task) : [])),
+  );
+  for (const task of tasks.values())
+    if (!known.has(task.symbol) && handovers(task).some((one) => awaited.has(one))) tasks.delete(task.symbol);
+}
+
 /** Throws if the record does not fit the quest. */
 export function readQuest(
   raw: Json,
@@ -196,6 +212,7 @@ export function readQuest(
     const isCorrected = isWhole && takesConditions(quest, task, work, known);
     task.setActions(isCorrected ? [...task.conditions, ...work] : lines);
   }
+  removeRivals(quest, known);
   for (const [step, text] of saved.log) quest.log.set(step, text);
   for (const text of saved.pages ?? []) quest.keepPage(text);
   for (const symbol of saved.linked) quest.linked.add(symbol);
