@@ -8,12 +8,12 @@ import type { Outcome, QuestSite, QuestText, TownLooks } from '../questHost';
 import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
 import type { Line } from '../statements/line';
-import { termsOf } from '../statements/operands';
+import { awaitedBy } from '../statements/operands';
 import { paragraphsOf } from '../talk/paragraphs';
 import { gainsOf, raisesStanding } from './gains';
 import { isLetter } from './letters';
 import { openTrade } from './personLook';
-import type { Quest, QuestTask } from './quest';
+import type { Quest } from './quest';
 import type { ItemResource } from './resources';
 import { standsAt } from './whereabouts';
 
@@ -110,27 +110,23 @@ function outcomeOf(quest: Quest): Outcome {
   return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
 }
 
-/** The tasks that a task's `when` lines name, except behind `not`. */
-const awaitedBy = (quest: Quest, task: QuestTask): readonly QuestTask[] =>
-  termsOf(task).flatMap(({ op, task: symbol }) => (op.endsWith('not') ? [] : (quest.getTask(symbol) ?? [])));
-
 /** Whether the player chose this ending: it pays or praises them, or it follows from their answer to a question. */
 function isChoice(quest: Quest): boolean {
   const task = quest.getTask(quest.endedBy);
   if (!task || quest.getClock(task.symbol)) return false;
-  const reached = new Set(awaitedBy(quest, task));
-  // The last task may only wait for one of several endings. The loop also reaches what it adds.
-  for (const one of reached) {
-    if (!quest.taskIsSet(one)) continue;
-    for (const other of awaitedBy(quest, one)) if (quest.taskIsSet(other)) reached.add(other);
-  }
-  const awaited = [...reached];
+  const causes = new Set([task]);
+  // The last task may only gather several endings. The loop also reaches what it adds.
+  for (const cause of causes)
+    for (const symbol of awaitedBy(cause)) {
+      const awaited = quest.getTask(symbol);
+      if (awaited && quest.taskIsSet(awaited)) causes.add(awaited);
+    }
+  const symbols: readonly unknown[] = [...causes].map(({ symbol }) => symbol);
   const isAnswer = ({ typeName, fields: { yes, no } }: Line<Quest>) =>
-    typeName === 'Prompt' &&
-    (no === task.symbol || awaited.some(({ symbol }) => symbol === yes || symbol === no));
+    typeName === 'Prompt' && (symbols.includes(yes) || symbols.includes(no));
   return (
     task.work.some(({ typeName }) => typeName === 'GetItem') ||
-    [task, ...awaited].some(({ work }) => work.some(raisesStanding)) ||
+    [...causes].some(({ work }) => work.some(raisesStanding)) ||
     [...quest.tasks.values()].some(({ work }) => work.some(isAnswer))
   );
 }

@@ -3,7 +3,7 @@
 import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource } from '../machine/resources';
 import { isAtSite, waitAt } from '../machine/whereabouts';
-import { termsOf } from './operands';
+import { awaitedBy } from './operands';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
@@ -38,7 +38,7 @@ function causesOf(quest: Quest, task: QuestTask): ReadonlySet<string> {
         isComplete && STARTS.includes(typeName) && [fields['task'], fields['tasks']].flat().includes(symbol);
       if (other.work.some(hasStarted)) causes.add(other.symbol);
     }
-  for (const { op, task: symbol } of termsOf(task)) if (!op.endsWith('not')) causes.add(symbol);
+  for (const symbol of awaitedBy(task)) causes.add(symbol);
   return causes;
 }
 

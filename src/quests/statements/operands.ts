@@ -29,6 +29,10 @@ export const termsOf = (task: {
     typeName === 'When' ? (fields as { readonly expression: readonly Evaluation[] }).expression : [],
   );
 
+/** The tasks that a task's `when` lines name, except behind `not`. */
+export const awaitedBy = (task: Parameters<typeof termsOf>[0]): readonly string[] =>
+  termsOf(task).flatMap(({ op, task: symbol }) => (op.endsWith('not') ? [] : symbol));
+
 const SYMBOL = '[\\w.-]+';
 
 const symbol = (kind: OperandKind): Operand<string> => ({

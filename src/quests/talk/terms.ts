@@ -8,7 +8,7 @@ import type { FoeResource, ItemResource } from '../machine/resources';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
 import { FOE_ARRIVALS } from '../statements/foes';
-import { termsOf as conditionsOf } from '../statements/operands';
+import { awaitedBy } from '../statements/operands';
 
 /** Messages of the giver: the offer, and the answer to those who accept it. */
 const [OFFER, ACCEPTED] = [1000, 1002];
@@ -74,10 +74,7 @@ function placeOf(quest: Quest): string {
 function victimsIn({ tasks }: Quest): ReadonlySet<unknown> {
   const deeds = [...tasks.values()]
     .filter(isRewarding)
-    .flatMap((reward) => [
-      reward,
-      ...conditionsOf(reward).flatMap(({ op, task }) => (op.endsWith('not') ? [] : (tasks.get(task) ?? []))),
-    ]);
+    .flatMap((reward) => [reward, ...awaitedBy(reward).flatMap((symbol) => tasks.get(symbol) ?? [])]);
   return namedIn(deeds, ['KilledFoe'], 'foe');
 }
 
