@@ -22,6 +22,9 @@ export const ALLOWED: Readonly<Record<string, readonly RegExp[]>> = {
   __DEMO17: [/never ends/],
   __DEMO18: [/never ends/],
   __DEMO20: [/never ends/],
+  // The game sets it: `callOffHunt`.
+  _CUREVAM: [/nothing sets the task _cured/],
+  _CUREWER: [/nothing sets the task _cured/],
   // Has a line that only the original game understood.
   B0B71Y03: [/no statement/],
 };

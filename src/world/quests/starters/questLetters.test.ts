@@ -134,5 +134,7 @@ it.each([
   callOffHunt(engine, testCharacter({ racialOverride: { kind, fedAt: 0 } }));
   expect(engine.running(key)).toBeDefined();
   callOffHunt(engine, testCharacter());
-  expect([engine.running(key), engine.ended.at(-1)?.outcome]).toEqual([undefined, 'won']);
+  const ended = engine.ended.at(-1);
+  expect([engine.running(key), ended?.outcome]).toEqual([undefined, 'won']);
+  expect(ended?.pages?.at(-1)?.join(' ')).toMatch(/been (cured|taken out)/);
 });

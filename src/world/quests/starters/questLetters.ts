@@ -12,11 +12,8 @@ const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
 const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
 
-/** Quests of hunters, and the task that ends each. */
-const HUNTS_END = [
-  [CURES.vampire, '_S.13'],
-  [CURES.werewolf, '_S.05'],
-] as const;
+/** The task that ends a hunter's quest if the player was cured in another way. */
+const CURED = '_cured';
 
 /** Skills from which the Thieves Guild and the Dark Brotherhood write to the player. */
 const [DEFT, DEADLY] = [30, 40];
@@ -96,11 +93,11 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
 /** Ends the hunter's quest if the player was cured in another way. */
 export function callOffHunt(engine: QuestEngine, { racialOverride: curse }: Entity): void {
   if (curse && !curse.ended) return;
-  for (const [key, end] of HUNTS_END) {
+  for (const key of new Set(Object.values(CURES))) {
     const hunt = engine.running(key);
     if (!hunt || hunt.won) continue;
     hunt.won = true;
-    hunt.setTask(end);
+    hunt.setTask(CURED);
     engine.handle();
   }
 }
