@@ -281,18 +281,23 @@ it.each([
   ['S0000008', '_totem', '_akorithi'],
   ['S0000011', '_chapter', '_gortwog'],
   ['S0000015', '_diary', '_kow'],
-])('in %s, a player keeps %s when speaking to %s, unless they agree to show it', (key, item, person) => {
-  const game = new TestGame();
-  const engine = new QuestEngine(completeHost(game), library);
-  const quest = engine.startQuest(key)!;
-  for (const question of game.questions.splice(0)) question.answer(0);
-  engine.pickUp(quest.ref(item));
-  const before = nextStep(quest);
-  engine.clickPerson(quest.getPerson(person)!.npc);
-  game.questions.shift()!.answer(1);
-  expect(game.pack).toEqual([item]);
-  expect(nextStep(quest)).toEqual(before);
-});
+])(
+  'in %s, a player keeps %s when speaking to %s, unless they agree to show it, and can talk on after a no',
+  (key, item, person) => {
+    const game = new TestGame();
+    const engine = new QuestEngine(completeHost(game), library);
+    const quest = engine.startQuest(key)!;
+    for (const question of game.questions.splice(0)) question.answer(0);
+    engine.pickUp(quest.ref(item));
+    const before = nextStep(quest);
+    engine.clickPerson(quest.getPerson(person)!.npc);
+    game.questions.shift()!.answer(1);
+    expect(game.pack).toEqual([item]);
+    expect(nextStep(quest)).toEqual(before);
+    engine.clickPerson(quest.getPerson(person)!.npc);
+    expect(game.questions).toEqual([]);
+  },
+);
 
 it.each([
   ['S0000500', [[94, '_contact1']], 1011],

@@ -14,7 +14,7 @@ export type QuestEvent =
       readonly kind: 'clickedItem' | 'usedItem' | 'droppedItem' | 'clickedFoe' | 'injured' | 'killed';
       readonly uid: number;
       readonly symbol: string;
-      /** The quest itself killed the foe and has counted it. */
+      /** The death is in the foe's `killCount` already. */
       readonly counted?: boolean;
     }
   | { readonly kind: 'cast'; readonly spell: number }
