@@ -62,6 +62,11 @@ export interface NpcFacts {
   readonly looks?: TownLooks;
 }
 
+export interface ResidentFacts extends Required<Pick<NpcFacts, 'npc' | 'name' | 'sex' | 'looks'>> {
+  /** Serves the customers of a shop or inn, and can have a part in a quest. */
+  readonly isKeeper: boolean;
+}
+
 export interface PlayerFacts {
   readonly name: string;
   readonly sex: 'male' | 'female';
@@ -146,8 +151,8 @@ export interface QuestHost {
   findIndividual(faction: number): NpcFacts | null;
   /** Of the people around `home`, or around the player. */
   drawName(sex: 'male' | 'female', home?: QuestSite): string;
-  /** Names of the people whom the town itself has in a building. */
-  residentsOf(site: QuestSite): readonly string[];
+  /** The people whom the town itself has in a building. */
+  residentsOf(site: QuestSite): readonly ResidentFacts[];
   /** A faction of a type in the region; -1 for the region's people. */
   factionOfType(type: number): number;
   factionName(faction: number): string;

@@ -86,6 +86,21 @@ describe('a text', () => {
     expect(quest?.wording(1099)?.lines[0]?.text).toBe('Home to the Witches of Penhaven.');
   });
 
+  it.each([
+    ['is the keeper of the shop', '', '', '1:2:3'],
+    ['is somebody else if the keeper is a woman', 'male', '', '2:_chemist'],
+    ['is somebody else if the quest takes them away', '', 'hide npc _chemist_\n', '2:_chemist'],
+    ['is somebody else if they always ask something', '', 'prompt 1011 yes _a_ no _b_\n', '2:_chemist'],
+  ])('whom the player meets in a shop %s', (_, sex, logic, npc) => {
+    const people = `Person _chemist_ group Chemist ${sex} local\n`;
+    const { engine } = start(`_met_ task:\nclicked npc _chemist_\n${logic}`, { people });
+    const looks = { look: 'alchemistWoman', coat: 0 } as const;
+    const keeper = { npc: '1:2:3', name: 'Ann Fenn', sex: 'female', looks, isKeeper: true } as const;
+    const guest = { ...keeper, npc: '1:2:4', isKeeper: false };
+    engine.host.residentsOf = () => [guest, keeper];
+    expect(engine.setUp('T')?.getPerson('_chemist')?.npc).toBe(npc);
+  });
+
   it('uses no two houses of one name in the same town, if there are others', () => {
     const people = 'Place _house_ local house2\nPerson _friend_ group Resident1 local\n';
     const { engine } = start('', { people });

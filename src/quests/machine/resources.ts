@@ -24,6 +24,7 @@ export interface PersonResource {
   readonly faction: number;
   /** For `tradeText`; empty for named people and members of a faction. */
   readonly occupation: string;
+  /** A named character, or the keeper of a town's shop or inn. The world shows them at home, not the quest. */
   readonly isIndividualNPC: boolean;
   isQuestor: boolean;
   home: QuestSite | null;

@@ -9,7 +9,7 @@ import { drawName } from '../../rules/character/names';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
 import { hasText } from '../../text/textManager';
-import type { NpcFacts, QuestSite, SiteQuery } from '../questHost';
+import type { NpcFacts, QuestSite, ResidentFacts, SiteQuery } from '../questHost';
 import {
   type ClockDeclaration,
   type Declaration,
@@ -78,6 +78,20 @@ const MEETINGS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold', 'P
 
 /** Statements that place a person. */
 const APPEARANCES = ['CreateNpc', 'PlaceNpc'];
+
+/** Statements that take a person away from home. */
+const DEPARTURES = ['PlaceNpc', 'HideNpc', 'DestroyNpc', 'AddFace'];
+
+/**
+ * Whether the town's own shopkeeper can have this part, and still serves during the quest: not a person who leaves the
+ * shop, or asks the player something at each visit.
+ */
+function suitsKeeper({ tasks }: Quest, symbol: string): boolean {
+  const asks = ({ conditions, work }: Task<Quest>) =>
+    conditions.some(({ fields }) => fields['person'] === symbol) &&
+    work.some(({ typeName }) => typeName === 'Prompt');
+  return !namedIn(tasks.values(), DEPARTURES, 'person').has(symbol) && ![...tasks.values()].some(asks);
+}
 
 /** People who appear in a later task are nowhere before that, as a click on them would skip part of the story. */
 function appearLater(quest: Quest): ReadonlySet<unknown> {
@@ -239,18 +253,20 @@ class SiteFinder {
 const MAX_NAME_DRAWS = 30;
 
 /**
- * Draws a name until nobody else in the quest or among the `residents` of their home has the same first name, and nobody
- * in a running quest the same name. People of the south have no other.
+ * Whether somebody else in the quest or among `others` has the same first name, or somebody in a running quest the same
+ * name. People of the south have no other.
  */
-function newName(
+function takenNames(
   { resources, commons }: Quest,
   questor: NpcFacts | null,
-  draw: () => string,
-  residents: readonly string[] = [],
-): string {
+  others: readonly ResidentFacts[] = [],
+): (name: string) => boolean {
   const people = [...resources.values()].flatMap((one) => ('name' in one ? one.name : []));
-  const taken = new Set([...people, ...residents, questor?.name ?? ''].map(firstName));
-  const isTaken = (name: string) => taken.has(firstName(name)) || commons.isNamed(name);
+  const taken = new Set([...people, ...others.map(({ name }) => name), questor?.name ?? ''].map(firstName));
+  return (name) => taken.has(firstName(name)) || commons.isNamed(name);
+}
+
+function newName(isTaken: (name: string) => boolean, draw: () => string): string {
   let name = draw();
   for (let draws = 1; draws < MAX_NAME_DRAWS && isTaken(name); draws++) name = draw();
   return name;
@@ -323,16 +339,29 @@ function makePerson(
   const faction = kind === -1 ? number : (owner ?? host.factionOfType(kind === -2 ? number : -1));
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
+  const occupation = kind === -1 ? '' : tradeOf(name);
+  const residents = host.residentsOf(home);
+  const isTaken = takenNames(quest, sites.questor);
+  // Two keepers in one shop would confuse the player.
+  const keeper = residents.find(
+    (one) =>
+      one.isKeeper && one.looks.look === lookOfPerson(kind, 0, wantedSex ?? one.sex) && !isTaken(one.name),
+  );
+  if (keeper && stands && !called && !looks && suitsKeeper(quest, symbol)) {
+    const { isKeeper: _, ...person } = keeper;
+    const role = { faction, occupation, isIndividualNPC: true, isQuestor: false, home, at: 'home' };
+    return { ...base, ...person, ...role };
+  }
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
   const draw = () => ofFamily(host.drawName(sex, home), home);
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: called || newName(quest, sites.questor, draw, host.residentsOf(home)),
+    name: called || newName(takenNames(quest, sites.questor, residents), draw),
     sex,
     faction,
-    occupation: kind === -1 ? '' : tradeOf(name),
+    occupation,
     isIndividualNPC: false,
     isQuestor: false,
     home,
@@ -379,7 +408,7 @@ function makeFoe(
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
   const sex = isWomanFoe(type) ? 'female' : 'male';
   const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
-  const own = newName(quest, questor, () =>
+  const own = newName(takenNames(quest, questor), () =>
     people ? drawName(people, sex, host.random) : host.drawName(sex),
   );
   const row = foeRow(type);

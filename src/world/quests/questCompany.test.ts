@@ -80,6 +80,13 @@ test.each([
   expect(play.game.outcomes).toEqual(outcomes);
 });
 
+test('a quest is lost if the player has killed the shopkeeper whom it needs', () => {
+  const play = start('_met_ task:\nclicked npc _friend_\nend quest\n');
+  play.quest.resources.set('_friend', { ...play.quest.getPerson('_friend')!, npc: '1000:3:42' });
+  companyOf(play).company.slain({ seed: 42 });
+  expect(play.game.outcomes).toHaveLength(1);
+});
+
 test('a quest goes on without a companion who would soon have left', () => {
   const logic = 'start timer _soon_\nadd _friend_ face\n_soon_ task:\nsay 1020\ndrop _friend_ face\n';
   const play = start(logic, { people: `${PEOPLE}Clock _soon_ 05:00\n` });

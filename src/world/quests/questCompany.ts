@@ -116,11 +116,13 @@ export class QuestCompany {
   slain({ seed }: Pick<Resident, 'seed'>): void {
     const { mapId } = this.engine.host.whereabouts();
     for (const quest of [...this.engine.quests.values()]) {
-      const { questor, giver } = quest;
-      const id = readTownId(questor);
-      if (!giver || id?.town !== mapId || id.seed !== seed) continue;
+      const victim = [...quest.resources.values()].find((one) => {
+        const id = one.kind === 'Person' ? readTownId(one.npc) : null;
+        return id?.town === mapId && id.seed === seed;
+      });
+      if (victim?.kind !== 'Person') continue;
       const hadGoal = nextStep(quest) !== null;
-      giver.destroyed = true;
+      victim.destroyed = true;
       if (hadGoal && nextStep(quest) === null) this.engine.tearDown(quest);
     }
   }

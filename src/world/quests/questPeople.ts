@@ -16,6 +16,7 @@ import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
 import type { FurnishedRoom } from './questRooms';
+import { townId } from './waitingGivers';
 
 export interface Spot {
   readonly position: Vec3;
@@ -84,8 +85,8 @@ export class QuestPeople {
   /** The id that quests have for a person. */
   npcOf(person: StandingPerson): string {
     const { scene, nameSeed } = person;
-    const place = `${scene.location?.mapTableData.mapId ?? 0}:${scene.site?.key ?? 0}`;
-    return this.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
+    const ownId = townId(scene.location?.mapTableData.mapId ?? 0, scene.site?.key ?? 0, nameSeed);
+    return this.roleOf(person)?.npc ?? ownId;
   }
 
   /** Where somebody is in the house: several people may have the same name. Null if they are not there. */

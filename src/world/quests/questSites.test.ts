@@ -100,7 +100,9 @@ test("a quest's person has another first name than the residents of the same hou
   const town = [1, 2].map((key) => ({ key, building: { data, interior: { flats: [] } } }) as never);
   vi.spyOn(sites, 'buildings').mockReturnValue(town);
   const home = { siteType: 'Building', mapId: 7, buildingKey: 1 } as QuestSite;
-  const [resident, neighbour] = [1, 2].map((buildingKey) => sites.residentsOf({ ...home, buildingKey })[0]!);
+  const [resident, neighbour] = [1, 2].map(
+    (buildingKey) => sites.residentsOf({ ...home, buildingKey })[0]!.name,
+  );
   const { engine } = start('', { people: 'Person _friend_ group Resident1 local\n' });
   const drawn = [resident!, neighbour!];
   Object.assign(engine.host, {

@@ -7,16 +7,17 @@ import { pick } from '../../core/random';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
-import { householdOf, houseName, workplacesIn } from '../../life/towns/residents';
+import { householdOf, houseName, personKey, workplacesIn } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath, isStoryPlace } from '../../quests/individuals';
 import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
-import type { QuestSite, SiteQuery } from '../../quests/questHost';
+import type { QuestSite, ResidentFacts, SiteQuery } from '../../quests/questHost';
 import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { nameBeneath } from '../nameBeneath';
 import type { Uses } from '../uses';
+import { townId } from './waitingGivers';
 
 /** Travel times in quests assume nights at inns, and ships. */
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
@@ -47,7 +48,9 @@ export class QuestSites {
   readonly #palaces = new Map<number, BuildingSite | undefined>();
 
   constructor(
-    private readonly world: Uses<'buildingName' | 'controller' | 'data' | 'location' | 'quests' | 'streamer'>,
+    private readonly world: Uses<
+      'buildingName' | 'controller' | 'data' | 'living' | 'location' | 'quests' | 'streamer'
+    >,
   ) {}
 
   /** The location that the player is in, outdoors or indoors. */
@@ -278,15 +281,26 @@ export class QuestSites {
     return housesOf(location, this.world.data.blocksOf(location)).map((house) => ({ ...house, location }));
   }
 
-  /** Names of the people whom the town itself has in a building. */
-  residentsOf({ mapId, buildingKey }: QuestSite): string[] {
+  /** The people whom the town itself has in a building. Those whom the player courts are no strangers for a quest. */
+  residentsOf({ mapId, buildingKey }: QuestSite): ResidentFacts[] {
     const location = this.#onPixel(mapId);
     if (!location) return [];
     const { x, y } = location.mapPixel;
     const climate = this.world.data.maps.getClimateIndex(x, y);
     const houses = this.buildings(location);
     const home = houses.find(({ key }) => key === buildingKey);
-    return home ? householdOf(home, workplacesIn(houses), mapId, climate).map(({ name }) => name) : [];
+    if (!home) return [];
+    const { living } = this.world;
+    return householdOf(home, workplacesIn(houses), mapId, climate).map((one) => ({
+      npc: townId(mapId, buildingKey, one.seed),
+      name: one.name,
+      sex: one.gender,
+      looks: { look: one.look, coat: one.coat },
+      isKeeper:
+        one.job === 'keeper' &&
+        !living.hasLeft(mapId, one.id) &&
+        living.nameInFamily(personKey(mapId, one)) === null,
+    }));
   }
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {

@@ -45,6 +45,7 @@ import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';
 import type { CovenCure } from './starters/covenCure';
 import type { Summoning } from './starters/summoning';
+import { readTownId } from './waitingGivers';
 import type { WorkNearby } from './workNearby';
 
 const textOf = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
@@ -96,7 +97,7 @@ export class QuestTalk {
     this.#word = this.messages.listen(() => {
       isAnswered = this.engine.clickPerson(npc);
     });
-    // A giver who is only impatient still sells, lets rooms and answers questions.
+    // A giver or keeper who only waits still sells, lets rooms and answers questions.
     const isWaiting = before !== '' && before === this.#progressWith(npc);
     if (this.#word && isWaiting) return false;
     if (this.#word) this.messages.tell(this.#word);
@@ -109,10 +110,14 @@ export class QuestTalk {
     return true;
   }
 
-  /** The tasks of a giver's quests that have done something. Empty for people who gave none. */
+  /** The tasks that have done something, of the quests in which a resident has a part. Empty for other people. */
   #progressWith(npc: string): string {
-    const given = [...this.engine.quests.values()].filter(({ questor }) => questor === npc);
-    return given
+    const isIn = ({ questor, resources }: Quest) =>
+      questor === npc ||
+      (readTownId(npc) !== null &&
+        [...resources.values()].some((one) => one.kind === 'Person' && one.npc === npc));
+    return [...this.engine.quests.values()]
+      .filter(isIn)
       .map(({ uid, tasks }) => {
         const done = [...tasks.values()].filter(({ triggered, work }) => triggered && work.length > 0);
         return `${uid}: ${done.map(({ symbol }) => symbol).join(' ')}`;

@@ -1,12 +1,17 @@
 /**
- * Keeps quest givers at the place where they gave the quest, at any hour, unless the quest has moved them.
+ * Keeps quest givers at the place where they gave the quest, at any hour, unless the quest has moved them. Keepers of
+ * shops and inns to whom a quest leads also stay there.
  */
 
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
+import { isGone } from '../../quests/machine/whereabouts';
 import type { Uses } from '../uses';
 
-/** Reads the id that `QuestTalk` gives to people of a town. `building` is 0 outdoors. Null for other ids. */
+/** The id that quests have for a resident of a town. `building` is 0 outdoors. */
+export const townId = (town: number, building: number, seed: number): string => `${town}:${building}:${seed}`;
+
+/** Reads an id of `townId`. Null for other ids. */
 export function readTownId(npc: string): { town: number; building: number; seed: number } | null {
   const parts = /^(\d+):(\d+):(\d+)$/.exec(npc)?.map(Number);
   if (!parts) return null;
@@ -17,6 +22,14 @@ export function readTownId(npc: string): { town: number; building: number; seed:
 /** Hidden, dead, or moved by the quest. */
 const hasLeft = ({ giver }: Quest): boolean =>
   giver !== undefined && (giver.hidden || giver.destroyed || (giver.at !== null && giver.at !== 'home'));
+
+/** Keepers of shops and inns who are to meet the player there. */
+const keepersOf = (quest: Quest): readonly string[] =>
+  [...quest.resources.values()].flatMap((one) =>
+    one.kind === 'Person' && one.isIndividualNPC && readTownId(one.npc) && !isGone(quest, one.symbol)
+      ? one.npc
+      : [],
+  );
 
 export class WaitingGivers {
   #known = '';
@@ -33,14 +46,17 @@ export class WaitingGivers {
     const towns = new Map<number, Map<number, number | null>>();
     const askers: string[] = [];
     this.#houses.clear();
-    for (const quest of this.engine.quests.values()) {
-      const giver = readTownId(quest.questor);
+    const quests = [...this.engine.quests.values()];
+    const givers = quests.map((quest) => ({ npc: quest.questor, away: hasLeft(quest) }));
+    // Keepers come last: they stay for their quest even if another one, which they gave, hides them.
+    const keepers = quests.flatMap(keepersOf).map((npc) => ({ npc, away: false }));
+    for (const { npc, away } of [...givers, ...keepers]) {
+      const person = readTownId(npc);
       // Quest givers outdoors have no building to wait in.
-      if (!giver?.building) continue;
-      const { town, building, seed } = giver;
-      const away = hasLeft(quest);
+      if (!person?.building) continue;
+      const { town, building, seed } = person;
       towns.set(town, (towns.get(town) ?? new Map()).set(seed, away ? null : building));
-      askers.push(`${quest.questor} ${away}`);
+      askers.push(`${npc} ${away}`);
       if (!away) this.#houses.add(`${town}:${building}`);
     }
     const known = askers.join();

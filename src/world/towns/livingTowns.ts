@@ -79,10 +79,7 @@ export class LivingTowns {
     /** The plan of a loaded town, or null. */
     private readonly planOf: (location: LocationRecord) => TownPlan | null,
   ) {
-    this.#visits = new LivingVisits(
-      data,
-      (town, id) => this.isDead(town, id) || this.emigrants.some((away) => away(town).includes(id)),
-    );
+    this.#visits = new LivingVisits(data, (town, id) => this.hasLeft(town, id));
   }
 
   *loadTown(location: LocationRecord): Steps<LivingTown> {
@@ -240,6 +237,11 @@ export class LivingTowns {
 
   isDead(town: number, id: string): boolean {
     return this.#dead.get(town)?.has(id) ?? false;
+  }
+
+  /** Whether a resident is dead, lives elsewhere or follows the player. */
+  hasLeft(town: number, id: string): boolean {
+    return this.isDead(town, id) || this.emigrants.some((away) => away(town).includes(id));
   }
 
   readonly section = section(SAVED, {

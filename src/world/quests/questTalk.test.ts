@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { type Play, start } from '../../quests/machine/testQuest';
+import type { QuestText } from '../../quests/questHost';
+import type { StandingPerson } from '../../scenes/scene';
+import { testWorld } from '../testWorld';
+import type { QuestMessages } from './host/messages';
+import { QuestPeople } from './questPeople';
+import { QuestTalk } from './questTalk';
+
+/** Returns a function that speaks to a shopkeeper, and whether the quest replaces the usual conversation. */
+function speakerTo({ engine, quest }: Play, symbol: string): () => boolean {
+  const npc = '7:3:42';
+  quest.resources.set(symbol, { ...quest.getPerson(symbol)!, npc, isIndividualNPC: true });
+  const world = testWorld({ player: { items: [] }, personName: () => 'Ann Fenn' } as never);
+  let said: QuestText | null = null;
+  engine.host.tell = (text) => {
+    said = text;
+  };
+  const messages = {
+    spokenBy: (_: unknown, act: () => boolean) => act(),
+    listen(act: () => void) {
+      said = null;
+      act();
+      return said;
+    },
+    tell: () => {},
+  } as unknown as QuestMessages;
+  const none = null as never;
+  new QuestTalk(world, engine, none, new QuestPeople(world), none, none, none, messages);
+  const scene = { location: { mapTableData: { mapId: 7 } }, site: { key: 3 } };
+  const who = { look: 'alchemistWoman', coat: 0 };
+  const person = { nameSeed: 42, flat: { archive: 0, record: 0 }, who, scene } as unknown as StandingPerson;
+  return () => world.talk.begins.first(person) === true;
+}
+
+test.each([
+  ['has heard their errand', '_met_ task:\nclicked npc _friend_\nsay 1011\n', [true, false]],
+  ['always gets the same word from them', 'clicked npc _friend_ say 1011\n', [false, false]],
+])('a shopkeeper with a part in a quest still serves a player who %s', (_, logic, replaced) => {
+  const speak = speakerTo(start(logic), '_friend');
+  expect([speak(), speak()]).toEqual(replaced);
+});
