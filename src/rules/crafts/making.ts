@@ -123,6 +123,10 @@ export function countMade(recipe: Recipe, work: WorkRecord): number {
   return recipe.count;
 }
 
+/** As `countMade`, but a brew may yield only one potion: it depends on where the ingredients come from. */
+export const leastMade = (recipe: Recipe, work: WorkRecord): number =>
+  recipe.act === 'brew' ? 1 : countMade(recipe, work);
+
 export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
   const { work, maker, fee } = bench;
   if (recipe.family === 'sculptor' && !hasPath(work, 'sculptor')) return 'path';

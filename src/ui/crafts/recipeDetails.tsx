@@ -8,6 +8,7 @@ import {
   countMade,
   enchantmentIn,
   hasQuality,
+  leastMade,
   makeRefusal,
   needsOf,
   type Plan,
@@ -33,7 +34,7 @@ import { listText } from '../../text/textManager';
 import { ItemPicture } from '../inventory/itemRow';
 import { buyersText } from '../inventory/itemWords';
 import { t } from '../words';
-import { oddsText, recipeName } from './stationWords';
+import { oddsText, productText, recipeName } from './stationWords';
 
 const SKILLET = templateNamed('Skillet').index;
 const SILK = templateNamed("Spider's Silk").index;
@@ -183,7 +184,7 @@ export function RecipeDetails(props: {
         {item && <ItemPicture item={item} />}
         {recipe.family === 'sculptor'
           ? t('prof.page.mason.carvingHead', { name: recipeName(recipe) })
-          : t('prof.page.craft.head', { name: recipeName(recipe), rank: recipe.rank })}
+          : t('prof.page.craft.head', { name: productText(recipe, work), rank: recipe.rank })}
       </h3>
       {needsOf(recipe, work).map(({ index, count }) => (
         <p key={index} class="plain">
@@ -196,7 +197,11 @@ export function RecipeDetails(props: {
         </p>
       ))}
       {before && <p class="plain">{before}</p>}
-      {plain && <p class="plain">{sentences(t('gear.worth', { gold: plain.value }), buyersText(plain))}</p>}
+      {plain && (
+        <p class="plain">
+          {sentences(t('gear.worth', { gold: plain.value * leastMade(recipe, work) }), buyersText(plain))}
+        </p>
+      )}
       {hasQuality(recipe) && margin >= 0 && (
         <p class="plain">
           {t(`prof.page.${oddsKey(recipe, bench)}`, {

@@ -1,7 +1,7 @@
 /** Texts of the stations, for each kind of work and each timing game. */
 
 import type { Goal } from '../../rules/crafts/guildOffice';
-import type { Made } from '../../rules/crafts/making';
+import { leastMade, type Made } from '../../rules/crafts/making';
 import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
 import { sampleOf } from '../../rules/crafts/recipes';
@@ -96,6 +96,12 @@ export function recipeName(recipe: Recipe): string {
   if (kind === 'piece') return t(`decor.piece.${name}`);
   if (kind === 'potion') return nameOf('potion', POTIONS.find(({ key }) => key === name)?.name ?? name);
   return thingName(sampleOf(recipe)?.name ?? name);
+}
+
+/** What one work makes: "Pine Plank x2". */
+export function productText(recipe: Recipe, work: WorkRecord): string {
+  const [name, n] = [recipeName(recipe), leastMade(recipe, work)];
+  return n > 1 ? t('prof.page.work.out', { name, n }) : name;
 }
 
 export const guildName = (name: string): string => (name ? nameOf('guild', name) : t('prof.work.aGuild'));
