@@ -4,6 +4,7 @@ import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
+import { pause } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { createRandomCharacter, enterWorld } from '../drive/newCharacter';
 import { removeFolder } from '../drive/removeFolder';
@@ -57,6 +58,8 @@ test('from New Game out of the dungeon to a room at the inn, and the same after 
   const { gold } = await player.look();
   await player.askAnyone('A room for the night');
   await player.waitForWindow('A room for the night');
+  // The press that opened the list may be doubled, so the first presses buy nothing.
+  await pause(500);
   await player.choose('One night');
   await player.press('Escape');
   await player.press('Escape');
