@@ -8,11 +8,9 @@ import { Face } from '../inventory/paperDoll';
 import { t } from '../words';
 import { agoText } from './ago';
 
-const OWN_NAMES = { quick: 'menu.save.quick', auto: 'menu.save.byItself' } as const;
-
 export function slotName(entry: SlotEntry): string {
   const kind = ownKindOf(entry);
-  return kind ? t(OWN_NAMES[kind]) : `${t('menu.save.slotName')} ${entry.slot}`;
+  return kind ? t(`menu.save.${kind}`) : `${t('menu.save.slotName')} ${entry.slot}`;
 }
 
 /** The save in one line, by the same names as on its tile. */
