@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
+import { NODES } from '../../rules/crafts/nodes';
 import { RECIPES } from '../../rules/crafts/recipes';
 import { newWork } from '../../rules/crafts/workRecord';
-import { productText } from './stationWords';
+import { t } from '../words';
+import { materialName, productText } from './stationWords';
 
 it.each([
   ['Charcoal', 'Charcoal x3'],
@@ -10,4 +12,13 @@ it.each([
 ])('the page of %s says how many one work makes', (name, text) => {
   const recipe = RECIPES.find(({ makes }) => makes.name === name)!;
   expect(productText(recipe, newWork())).toBe(text);
+});
+
+it('veins and trees have the name of the material that writs and recipes ask for', () => {
+  const named = NODES.filter(({ node, leaves }) => leaves !== null && node !== 'boulder');
+  const strange = named.filter(({ node, gives }) => {
+    const [word = ''] = materialName(gives[0]!.index).split(' ');
+    return !t(`prof.node.${node}`).startsWith(word);
+  });
+  expect(strange.map(({ node }) => node)).toEqual([]);
 });
