@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
 import { NODES } from '../../rules/crafts/nodes';
 import { RECIPES } from '../../rules/crafts/recipes';
+import { STATIONS } from '../../rules/crafts/stations';
 import { newWork } from '../../rules/crafts/workRecord';
 import { t } from '../words';
 import { materialName, productText } from './stationWords';
@@ -21,4 +23,15 @@ it('veins and trees have the name of the material that writs and recipes ask for
     return !t(`prof.node.${node}`).startsWith(word);
   });
   expect(strange.map(({ node }) => node)).toEqual([]);
+});
+
+it('the professions page names the shops with a station as the town map does', () => {
+  const unnamed = STATIONS.flatMap(({ station, buildings }) => {
+    const text = t(`prof.page.${station}.away`).toLowerCase();
+    return buildings
+      .filter((building) => building !== BUILDING.GuildHall)
+      .map((building) => t(`world.building.${building}`))
+      .filter((shop) => !text.includes(shop.toLowerCase()));
+  });
+  expect(unnamed).toEqual([]);
 });
