@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest';
+import english from '../../../data/strings/en.csv?raw';
 import { BUILDING } from '../../core/codes/places';
 import { NODES } from '../../rules/crafts/nodes';
 import { RECIPES } from '../../rules/crafts/recipes';
 import { STATIONS } from '../../rules/crafts/stations';
 import { newWork } from '../../rules/crafts/workRecord';
+import { readStringTable } from '../../text/stringTable';
 import { t } from '../words';
 import { materialName, productText } from './stationWords';
 
@@ -34,4 +36,9 @@ it('the professions page names the shops with a station as the town map does', (
       .filter((shop) => !text.includes(shop.toLowerCase()));
   });
   expect(unnamed).toEqual([]);
+});
+
+it('outside the shared world, the work on notice boards is paid in gold', () => {
+  const keys = [...readStringTable(english).keys()].filter((key) => key.startsWith('prof.work.'));
+  expect(keys.filter((key) => /silver/i.test(t(key, { coin: 'gold' })))).toEqual([]);
 });
