@@ -38,6 +38,12 @@ it('the professions page names the shops with a station as the town map does', (
   expect(unnamed).toEqual([]);
 });
 
+it("furniture to work at has the station's name, which the professions page tells players to look for", () => {
+  const rows = STATIONS.filter(({ piece, station }) => piece && station !== 'fire');
+  const names = rows.map(({ station }) => t(`prof.page.${station}`));
+  expect(rows.map(({ piece }) => t(`decor.piece.${piece}`))).toEqual(names);
+});
+
 it('outside the shared world, the work on notice boards is paid in gold', () => {
   const keys = [...readStringTable(english).keys()].filter((key) => key.startsWith('prof.work.'));
   expect(keys.filter((key) => /silver/i.test(t(key, { coin: 'gold' })))).toEqual([]);
