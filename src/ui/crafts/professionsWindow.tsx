@@ -244,7 +244,8 @@ function Paths({
     if (choice?.path === path) return t('prof.page.specs.chosenAt', { rank: TOP_LEVEL });
     if (choice?.next?.path === path)
       return t('prof.page.specs.inEffect', { date: dateText(choice.next.day * MINUTES_PER_DAY) });
-    if (!isOpen || !choice) return t('prof.page.specs.at', { rank: TOP_LEVEL });
+    if (!isOpen) return t('prof.page.specs.at', { rank: TOP_LEVEL });
+    if (!choice) return t('keys.window.choose');
     const isFree = !choice.changed;
     const cost = { cost: CHANGE.silver, days: CHANGE.days, coin: coinName() };
     if (armed.value === path) return t(`prof.page.specs.${isFree ? 'respecFreeArmed' : 'respecArmed'}`, cost);
