@@ -44,6 +44,11 @@ it("furniture to work at has the station's name, which the professions page tell
   expect(rows.map(({ piece }) => t(`decor.piece.${piece}`))).toEqual(names);
 });
 
+it("a rank is one of the six of recipes: the crafter's number up to 100 is a level", () => {
+  const keys = [...readStringTable(english).keys()].filter((key) => /^prof\.page\.\w+\.odds/.test(key));
+  expect(keys.filter((key) => !t(key).startsWith('Your level'))).toEqual([]);
+});
+
 it('outside the shared world, the work on notice boards is paid in gold', () => {
   const keys = [...readStringTable(english).keys()].filter((key) => key.startsWith('prof.work.'));
   expect(keys.filter((key) => /silver/i.test(t(key, { coin: 'gold' })))).toEqual([]);
