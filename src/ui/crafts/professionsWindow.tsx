@@ -31,7 +31,7 @@ import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { coinName } from './stationWords';
+import { coinName, rankText } from './stationWords';
 import { StoresPage } from './storesPage';
 import type { WorkPagesHost } from './workPagesHost';
 import './work.css';
@@ -194,7 +194,7 @@ function ProfessionPage({
         const opensAt = Number(word.at(-1));
         return (
           <p key={word} class={opensAt <= rank ? 'plain' : 'note'}>
-            {labelled(t('prof.page.rankN', { rank: opensAt }), t(`prof.page.unlocks.${word}`))}
+            {labelled(rankText(opensAt), t(`prof.page.unlocks.${word}`))}
           </p>
         );
       })}

@@ -7,7 +7,7 @@ import { STATIONS } from '../../rules/crafts/stations';
 import { newWork } from '../../rules/crafts/workRecord';
 import { readStringTable } from '../../text/stringTable';
 import { t } from '../words';
-import { materialName, productText } from './stationWords';
+import { materialName, productText, rankText } from './stationWords';
 
 it.each([
   ['Charcoal', 'Charcoal x3'],
@@ -42,6 +42,14 @@ it("furniture to work at has the station's name, which the professions page tell
   const rows = STATIONS.filter(({ piece, station }) => piece && station !== 'fire');
   const names = rows.map(({ station }) => t(`prof.page.${station}`));
   expect(rows.map(({ piece }) => t(`decor.piece.${piece}`))).toEqual(names);
+});
+
+it('a rank is shown with its name and its first level', () => {
+  expect([1, 2, 6].map(rankText)).toEqual([
+    'Rank 1 (Novice 1)',
+    'Rank 2 (Apprentice 15)',
+    'Rank 6 (Master 100)',
+  ]);
 });
 
 it("a rank is one of the six of recipes: the crafter's number up to 100 is a level", () => {

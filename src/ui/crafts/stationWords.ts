@@ -2,7 +2,7 @@
 
 import type { Goal } from '../../rules/crafts/guildOffice';
 import { leastMade, type Made } from '../../rules/crafts/making';
-import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
+import { levelOfRank, oddsOf, QUALITIES } from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
 import { sampleOf } from '../../rules/crafts/recipes';
 import type { Control, StationId } from '../../rules/crafts/stations';
@@ -14,6 +14,7 @@ import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { withNote } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { t } from '../words';
 
@@ -97,6 +98,13 @@ export function recipeName(recipe: Recipe): string {
   if (kind === 'potion') return nameOf('potion', POTIONS.find(({ key }) => key === name)?.name ?? name);
   return thingName(sampleOf(recipe)?.name ?? name);
 }
+
+/** "Rank 2 (Apprentice 15)": a rank as recipes name it, and as players see their own. */
+export const rankText = (rank: number): string =>
+  withNote(
+    t('prof.page.rankN', { rank }),
+    t('prof.page.rankOf', { rankName: t(`prof.rank.${rank}`), rank: levelOfRank(rank) }),
+  );
 
 /** What one work makes: "Pine Plank x2". */
 export function productText(recipe: Recipe, work: WorkRecord): string {
