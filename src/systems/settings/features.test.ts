@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import english from '../../../data/strings/en.csv?raw';
+import { readStringTable } from '../../text/stringTable';
 import { hasText } from '../../text/textManager';
-import type { FeatureName } from './features';
+import { FEATURE_NAMES, FEATURES, type FeatureName } from './features';
 import {
   FEATURE_TILES,
   featuresAllOff,
@@ -163,4 +165,11 @@ it('a part of the HUD that was put back no longer counts as changed', () => {
   expect(changedPrefs(['hudPlaces'])).toBe(1);
   setPref('hudPlaces', {});
   expect(changedPrefs(['hudPlaces'])).toBe(0);
+});
+
+it('texts call a mod by its name on the Features page, and only the credits by its title', () => {
+  const texts = [...readStringTable(english)].filter(([key]) => !/^(credits|features)\./.test(key));
+  const titles = FEATURE_NAMES.flatMap((name) => FEATURES[name].mod?.title ?? []);
+  const named = texts.filter(([, text]) => titles.some((title) => text.includes(title)));
+  expect(named.map(([key]) => key)).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { attributeOf, skillOf } from '../../rules/character/attributes';
 import type { Attribute, Skill } from '../../rules/entity';
 import { isBow } from '../../rules/items/weapons';
+import { tileFor } from '../../systems/settings/featureTiles';
 import { PaperDoll } from '../inventory/paperDoll';
 import { Section } from '../parts/rows';
 import { t } from '../words';
@@ -51,7 +52,7 @@ export function CombatPage({ host }: SheetPageProps) {
       <PaperDoll entity={entity} />
       <div>
         <CombatFigures entity={entity} weapon={weapon} />
-        <p class="from">{t(`stats.rules.${card.rules}`)}</p>
+        <p class="from">{t(`stats.rules.${card.rules}`, { feature: tileFor('pcaao').title })}</p>
         {(['attributes', 'skills'] as const).map((kind) => (
           <p key={kind} class="plain">
             <b>{t(`stats.${kind}`)}</b> {inPlay[kind].join(' · ')}
