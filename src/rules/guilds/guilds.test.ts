@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { testCharacter } from '../testCharacter';
 import { changeReputation, reputationWith } from './factions';
@@ -123,4 +124,11 @@ it('promotes a member once in some days', () => {
   ada.factionReputation = { [fighters.faction]: 50 };
   const titles = [0, 1, 6.9, 7].map((days) => promote(ada, fighters, days * 1440));
   expect(titles).toEqual(['Guard', null, null, 'Veteran']);
+});
+
+it.each([
+  ['MakePotions', 'brew.title'],
+  ['MakeSpells', 'make.title'],
+])('a promotion names the service %s as the guild offers it', (service, topic) => {
+  expect(t(`guild.service.${service}`)).toBe(t(topic).toLowerCase());
 });
