@@ -10,6 +10,11 @@ export const GATES = { locked: 22, opened: 6 } as const;
 
 export const areGatesLocked = (hour: number): boolean => hour >= GATES.locked || hour < GATES.opened;
 
+/** Hours at which stallkeepers come to the market and leave it. */
+const STALLS = { open: 7, closed: 19 } as const;
+
+export const areStallsOpen = (hour: number): boolean => hour >= STALLS.open && hour < STALLS.closed;
+
 export interface OpeningHours {
   readonly opens: number;
   readonly closes: number;

@@ -1,8 +1,10 @@
 /** Assigns the residents in the streets to stalls, groups of neighbours, or a walk. */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
 import type { TownDoor } from './livingTown';
+import { areStallsOpen } from './openingHours';
 import type { Resident } from './residents';
 
 /** Metres from the map pixel's corner. */
@@ -43,11 +45,13 @@ const RESIDENTS_PER_STEP = 150;
 
 export function* planOutings(
   abroad: readonly Resident[],
-  meetings: readonly Meeting[],
+  allMeetings: readonly Meeting[],
   doors: ReadonlyMap<number, TownDoor>,
   minutes: number,
 ): Steps<Outing[]> {
   const slot = Math.floor(minutes / OUTING_MINUTES);
+  const isMarketOpen = areStallsOpen((minutes % MINUTES_PER_DAY) / 60);
+  const meetings = allMeetings.filter(({ market }) => isMarketOpen || !market);
   const taken = meetings.map(() => 0);
   const stalls = meetings.flatMap(({ market }, at) => (market ? at : []));
   const near = doorsByBlock(doors);

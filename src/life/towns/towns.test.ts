@@ -10,6 +10,7 @@ import { isAsleep } from './dayPlan';
 import { Deeds } from './deeds';
 import { LivingTown, type TownOptions } from './livingTown';
 import { npcWorkplace } from './npcWorkplace';
+import { planOutings } from './outings';
 import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
 import { createResidents, houseName, isQuietAt, type Resident, type TownHouse } from './residents';
@@ -230,6 +231,19 @@ test.each([12, 400])('in a town of %i people, a tavern has guests and free seats
   const usual = evenings.reduce((sum, guests) => sum + guests) / evenings.length;
   expect(usual).toBeGreaterThan(2);
   expect(usual).toBeLessThan(6);
+});
+
+test.each([
+  { hour: 12, goes: true },
+  { hour: 20, goes: false },
+])('whether anybody stands at a market stall at $hour:00: $goes', ({ hour, goes }) => {
+  const places = Array.from({ length: 3 }, (_, x) => ({ x, z: 0, yaw: 0 }));
+  const meetings = [true, false].map((market) => ({ market, places }));
+  const people = Array.from({ length: 40 }, (_, seed) => somebody(`${seed}`, { seed, home: 2 }));
+  const doors = new Map([[2, { building: 2, x: 0, z: 0, yaw: 0 }]]);
+  const outings = runToEnd(planOutings(people, meetings, doors, hour * 60));
+  const standing = new Set(outings.flatMap(({ group }) => group ?? []));
+  expect(standing.size).toBe(goes ? 2 : 1);
 });
 
 test('a person who waits for the player stays in place, and is absent during a quest', () => {

@@ -8,6 +8,7 @@ import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
 import type { Weather } from '../../land/weather/weather';
+import { areStallsOpen } from '../../life/towns/openingHours';
 import type { Surroundings } from '../../render/types';
 import { type Part, partsOf, StandingPeople } from '../people/standingPeople';
 import { Footprints } from '../people/streetGrid';
@@ -33,7 +34,6 @@ export interface LandAround {
  */
 const [MIN_LEARNING_MS, MAX_LEARNING_MS] = [3, 12];
 const LEARNING_FRACTION = 0.2;
-const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
 export class ExteriorScene implements Scene {
   readonly mode = 'exterior';
@@ -116,7 +116,7 @@ export class ExteriorScene implements Scene {
     // The number of groups grows while the town's blocks are being added.
     if (hour === this.#hour && this.#standing.size === town.groups.length) return;
     this.#hour = hour;
-    const isDay = hour >= STALLS_OPEN && hour < STALLS_CLOSE;
+    const isDay = areStallsOpen(hour);
     for (const group of town.groups) {
       let people = this.#standing.get(group);
       if (!people) {
