@@ -52,6 +52,16 @@ test('the player is told once when a letter of marque runs out', () => {
   expect(told()).toBe(1);
 });
 
+test('a letter of marque that is bought before the last one has run out is valid for longer', () => {
+  const world = testWorld({ played: new Emitter(), clock: { ownMinutes: 1000 }, player: { gold: 5000 } });
+  const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
+  const daysAfter = (crown: number) => {
+    desk.buyMarque(CROWNS[crown]!);
+    return desk.marqueDays();
+  };
+  expect([0, 0, 1].map(daysAfter)).toEqual([MARQUE.days, 2 * MARQUE.days, MARQUE.days]);
+});
+
 test('a delivery is paid when the player also has a larger boat in the port', () => {
   const world = testWorld({ played: new Emitter(), clock: { ownMinutes: 1000 }, player: { gold: 0 } });
   const boat = (hull: number) => launch(hull + 1, HULLS[hull]!, { x: 0, z: 0, yaw: 0 });

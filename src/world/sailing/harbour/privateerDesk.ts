@@ -159,7 +159,9 @@ export class PrivateerDesk {
 
   buyMarque({ name }: Crown): string {
     if (!pay(this.world.player, MARQUE.price)) return t('trade.refuse.tooPoor');
-    this.marque = { crown: name, until: this.#now + MARQUE.days * MINUTES_PER_DAY };
+    // A second letter from the same crown is added to the first.
+    const from = this.marque?.crown === name ? Math.max(this.#now, this.marque.until) : this.#now;
+    this.marque = { crown: name, until: from + MARQUE.days * MINUTES_PER_DAY };
     this.#addLogLine('sea.log.marque', { crown: name });
     return t('sea.marque.given', { crown: name, foe: CROWNS.find((one) => one.name === name)!.foe });
   }
