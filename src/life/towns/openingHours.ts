@@ -2,6 +2,8 @@
 
 import hoursSource from '../../../data/tables/hours.csv?raw';
 import { hourText } from '../../core/clock';
+import { FACTION } from '../../core/codes/factions';
+import type { PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import { readTable, whole } from '../../core/table';
 
@@ -14,6 +16,13 @@ export const areGatesLocked = (hour: number): boolean => hour >= GATES.locked ||
 const STALLS = { open: 7, closed: 19 } as const;
 
 export const areStallsOpen = (hour: number): boolean => hour >= STALLS.open && hour < STALLS.closed;
+
+/**
+ * Whether somebody with a fixed place outdoors is there at this hour. Guards and sailors also stay at night, and the
+ * witches of a coven have no house to go to.
+ */
+export const isAtPlace = (look: PersonLook, factionId: number, hour: number): boolean =>
+  areStallsOpen(hour) || /^guard|^witch/.test(look) || factionId === FACTION.Seafarers;
 
 export interface OpeningHours {
   readonly opens: number;

@@ -2,13 +2,12 @@
 
 import type { LocationRecord, Marker } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { FACTION } from '../../core/codes/factions';
 import type { Climate } from '../../core/codes/places';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
 import type { Weather } from '../../land/weather/weather';
-import { areStallsOpen } from '../../life/towns/openingHours';
+import { isAtPlace } from '../../life/towns/openingHours';
 import type { Surroundings } from '../../render/types';
 import { type Part, partsOf, StandingPeople } from '../people/standingPeople';
 import { Footprints } from '../people/streetGrid';
@@ -110,13 +109,12 @@ export class ExteriorScene implements Scene {
     }
   }
 
-  /** Shows people with a fixed place by day. Guards and sailors also stay at night. */
+  /** Shows people with a fixed place. */
   #keepStalls(town: TownStage, climate: Climate): void {
     const hour = Math.floor((this.land.minutes() % MINUTES_PER_DAY) / 60);
     // The number of groups grows while the town's blocks are being added.
     if (hour === this.#hour && this.#standing.size === town.groups.length) return;
     this.#hour = hour;
-    const isDay = areStallsOpen(hour);
     for (const group of town.groups) {
       let people = this.#standing.get(group);
       if (!people) {
@@ -125,9 +123,8 @@ export class ExteriorScene implements Scene {
         this.#keepers.push(people);
       }
       const parts = [...partsOf(group, this, climate)];
-      const isAwake = ({ look, factionId }: Part) =>
-        isDay || look.startsWith('guard') || factionId === FACTION.Seafarers;
-      void people.show(new Map(parts.filter(([, part]) => isAwake(part))));
+      const isThere = ({ look, factionId }: Part) => isAtPlace(look, factionId, hour);
+      void people.show(new Map(parts.filter(([, part]) => isThere(part))));
     }
   }
 
