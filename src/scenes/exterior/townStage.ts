@@ -230,7 +230,7 @@ export class TownStage {
     for (const group of this.groups) group.light(lit);
   }
 
-  /** Opens or closes the town gates. At night they are closed but not locked. */
+  /** Opens or closes the town gates. The night watch also locks them. */
   openGates(open: boolean): void {
     if (open === this.#gatesOpen) return;
     this.#gatesOpen = open;
