@@ -15,7 +15,7 @@ import type { MapPixel, Vec3 } from '../core/units';
 import { nameOfPlace, nameOfRegion } from '../land/places/placeNames';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
-import { areGatesLocked, hoursOnDoor } from '../life/towns/openingHours';
+import { areGatesLocked, areLampsLit, hoursOnDoor } from '../life/towns/openingHours';
 import { tradeAtWork } from '../life/towns/voices';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
@@ -666,7 +666,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   #keepTownHours(): void {
     const { hour } = this.clock;
     for (const town of this.towns()) {
-      town.light(hour < 6.5 || hour > 17.5);
+      town.light(areLampsLit(hour));
       town.openGates(!areGatesLocked(hour));
     }
   }

@@ -12,6 +12,9 @@ export const GATES = { locked: 22, opened: 6 } as const;
 
 export const areGatesLocked = (hour: number): boolean => hour >= GATES.locked || hour < GATES.opened;
 
+/** Street lamps, and the lanterns of ships. */
+export const areLampsLit = (hour: number): boolean => hour < 6.5 || hour > 17.5;
+
 /** Hours at which stallkeepers come to the market and leave it. */
 const STALLS = { open: 7, closed: 19 } as const;
 

@@ -40,10 +40,11 @@ function atSea() {
   const renderer = {
     createBillboardBatch: () => ({ positions: [[0, 0, 0] as MutableVec3], release: () => {} }),
   };
+  const clock = { hour: 12, ownMinutes: 600 };
   const world = testWorld({
     played: new Emitter(),
     departing: new Emitter(),
-    clock: { hour: 12, ownMinutes: 600 },
+    clock,
     controller: {
       mode: 'exterior',
       scene: { stage: { art: { showArchives: async () => {} }, things: new Things() } },
@@ -77,7 +78,7 @@ function atSea() {
   const pass = (seconds: number) => {
     for (let moment = 0; moment < seconds * 10; moment++) ships.update(0.1);
   };
-  return { own, ships, port, contract, told, pass, desk };
+  return { own, ships, port, contract, told, pass, desk, clock };
 }
 
 it('a boat with a cargo meets a pirate, who boards her if the player does nothing', () => {
@@ -162,6 +163,17 @@ it('a ship that burns down after loading is still the victory of the player who 
   later.ships.ships[0]!.boat.condition.hull = 0;
   later.pass(0.1);
   expect(later.desk.recordVictory).toHaveBeenCalledOnce();
+});
+
+it('a ship that sails into the night lights her lantern, and puts it out in the morning', () => {
+  const { ships, pass, clock } = atSea();
+  const ship = ships.spawnShip(SEA_SHIPS[0]!);
+  const isLitAt = (hour: number) => {
+    clock.hour = hour;
+    pass(1);
+    return ship!.boat.lit;
+  };
+  expect([12, 22, 9].map(isLitAt)).toEqual([false, true, false]);
 });
 
 it('loaded ships replace those at sea', () => {

@@ -34,6 +34,7 @@ import {
   shipHailText,
   shipHostileTo,
 } from '../../../life/sea/ships';
+import { areLampsLit } from '../../../life/towns/openingHours';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -296,8 +297,7 @@ export class ShipWorld {
     if (fleet.obstacle(record.hull, x, z, yaw) !== null) return null;
     const boat = launch(fleet.freeUid(FIRST_UID), record.hull, { x, z, yaw });
     Object.assign(boat.motion, { set: 1, speed: CRUISE_SPEED });
-    const { hour } = this.world.clock;
-    boat.lit = hour < 6 || hour > 19;
+    this.#setLantern(boat);
     boat.crew = Math.max(record.hull.crew, 2);
     this.#load(boat, record);
     const coast = crownOf(this.world.streamer.current);
@@ -322,6 +322,10 @@ export class ShipWorld {
         else this.used(ship);
       },
     });
+  }
+
+  #setLantern(boat: Boat): void {
+    boat.lit = areLampsLit(this.world.clock.hour);
   }
 
   /** Fills her hold with random goods. Merchants carry the most. */
@@ -390,6 +394,7 @@ export class ShipWorld {
     ship.sinceLook += seconds;
     if (ship.sinceLook > LOOK_INTERVAL_S) {
       ship.sinceLook = 0;
+      this.#setLantern(boat);
       this.#chooseHeading(ship, enemy, boards);
     }
     if (enemy) this.#shoot(ship, enemy);
