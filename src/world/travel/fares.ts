@@ -9,7 +9,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Landing } from '../landings';
 import type { Uses } from '../uses';
-import { hoursRefusal, passJourney } from './journeyTime';
+import { arrivalText, hoursRefusal, passJourney } from './journeyTime';
 import { luggageText } from './luggage';
 
 export interface Way {
@@ -53,7 +53,10 @@ export function offerWays(
     services: () =>
       ways.map((way) => ({
         label: way.name,
-        note: t('fares.note', { region: way.region, hours: Math.ceil(way.minutes / 60) }),
+        note: [
+          t('fares.note', { region: way.region, hours: Math.ceil(way.minutes / 60) }),
+          arrivalText(world, way.minutes, true),
+        ].join(' · '),
         price: way.price,
         leaves: true,
         buy: () => {

@@ -3,7 +3,9 @@
  * than the new position.
  */
 
+import { hourText } from '../../core/clock';
 import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
+import { areGatesLocked } from '../../life/towns/openingHours';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { recoverHour } from '../../rules/survival/recovery';
@@ -78,6 +80,20 @@ export const outOfTheSun = <Plan extends JourneyLength>(
   world: Uses<'minutes' | 'player' | 'sharesLand'>,
   plan: Plan,
 ): Plan => (liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan);
+
+/** The hour at which a journey of these minutes ends, and what the player finds shut then. */
+export function arrivalText(
+  world: Uses<'minutes' | 'player' | 'sharesLand'>,
+  minutes: number,
+  isTown: boolean,
+): string {
+  // In the shared world the journey takes no time.
+  const at = world.minutes() + (world.sharesLand ? 0 : minutes);
+  const isVampire = liveVampirism(world.player) !== null && !world.sharesLand;
+  const isLate = isTown && areGatesLocked((at / 60) % 24);
+  const key = isVampire ? 'travel.arrivesDark' : isLate ? 'travel.arrivesLate' : 'travel.arrives';
+  return t(key, { hour: hourText(at) });
+}
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
 const FATIGUE_AFTER_HURRY = 0.35;

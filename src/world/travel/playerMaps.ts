@@ -1,19 +1,16 @@
 /** The player's maps: town plan, explored dungeon, and travel map with its journeys. */
 
-import { hourText } from '../../core/clock';
 import { BUILDING, CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import { type MapPixel, TOWN_BLOCK_METRES } from '../../core/units';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
-import { areGatesLocked } from '../../life/towns/openingHours';
 import { factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
-import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
 import { nameOf } from '../../rules/tableNames';
 import { type JourneyPlan, journeyTimeText } from '../../rules/travel/journey';
@@ -41,7 +38,7 @@ import { atlasOf } from './atlas';
 import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap, SAVED_MAP } from './exploredMap';
 import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
-import { journeyHindrance, passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
+import { arrivalText, journeyHindrance, passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
 import { luggageText } from './luggage';
 import { harbourOverLand } from './overland';
 import type { OwnMark } from './ownMark';
@@ -292,14 +289,7 @@ export class PlayerMaps {
       },
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),
-      arrival: ({ kind }, plan) => {
-        // In the shared world the journey takes no time.
-        const minutes = world.minutes() + (world.sharesLand ? 0 : plan.minutes);
-        const isLate = kind === 'towns' && areGatesLocked((minutes / 60) % 24);
-        const isVampire = liveVampirism(world.player) !== null && !world.sharesLand;
-        const key = isVampire ? 'travel.arrivesDark' : isLate ? 'travel.arrivesLate' : 'travel.arrives';
-        return t(key, { hour: hourText(minutes) });
-      },
+      arrival: ({ kind }, plan) => arrivalText(world, plan.minutes, kind === 'towns'),
       luggage: (to) => luggageText(world, teleport ? null : to),
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: goesOneself()
