@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
 import { t } from '../../text/textManager';
 import { townOf } from '../machine/testGame';
-import { PEOPLE, type Play, start } from '../machine/testQuest';
+import { HUNT, PEOPLE, type Play, start } from '../machine/testQuest';
 import { nextStep } from './nextStep';
 import { stepText } from './steps';
 
@@ -230,7 +230,7 @@ ${RETURN}`;
     expect(card(play)).toContain(`Defeat ${play.quest.getFoe('_beast')?.name}: House`);
   });
 
-  it('calls a foe by the name that its script gives it, although no text refers to it', () => {
+  it('uses the name that the script gives a foe, even if no text mentions it', () => {
     const people = PEOPLE.replace('Giant_rat', 'Giant_rat named Old_Whiskers');
     const come = 'create foe _beast_ every 0 minutes 1 times with 100% success';
     const play = start(`${come}\n\n_done_ task:\nkilled _beast_\n\n${RETURN}`, { people });
@@ -258,15 +258,7 @@ give pc nothing
   });
 
   it('leads back to a fight that the player has left', () => {
-    const play = start(`pc at _cave_ set _there_
-
-variable _there_
-
-_hunt_ task:
-when _there_ and not _done_
-create foe _beast_ every 15 minutes indefinitely with 50% success
-
-_done_ task:
+    const play = start(`${HUNT}_done_ task:
 killed 6 _beast_
 
 ${RETURN}`);

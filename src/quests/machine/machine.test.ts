@@ -5,7 +5,7 @@ import { setLanguage } from '../../text/textManager';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
 import { completeHost, TestGame } from './testGame';
-import { PEOPLE, type Play, start } from './testQuest';
+import { HUNT, PEOPLE, type Play, start } from './testQuest';
 
 const KILL = `place foe _beast_ at _cave_
 
@@ -87,11 +87,11 @@ describe('a text', () => {
   });
 
   it.each([
-    ['is the keeper of the shop', '', '', '1:2:3'],
+    ["is the town's own", '', '', '1:2:3'],
     ['is somebody else if the keeper is a woman', 'male', '', '2:_chemist'],
     ['is somebody else if the quest takes them away', '', 'hide npc _chemist_\n', '2:_chemist'],
     ['is somebody else if they always ask something', '', 'prompt 1011 yes _a_ no _b_\n', '2:_chemist'],
-  ])('whom the player meets in a shop %s', (_, sex, logic, npc) => {
+  ])('the shopkeeper of a quest %s', (_, sex, logic, npc) => {
     const people = `Person _chemist_ group Chemist ${sex} local\n`;
     const { engine } = start(`_met_ task:\nclicked npc _chemist_\n${logic}`, { people });
     const looks = { look: 'alchemistWoman', coat: 0 } as const;
@@ -436,7 +436,7 @@ clear _hurt_
     expect(play.heard()).toBe('1016 1016');
   });
 
-  it('lets only the first words of a foe interrupt the fight', () => {
+  it("shows a foe's words in a window the first time, later on the HUD", () => {
     const { engine, hurt } = start('_hurt_ task:\ninjured _beast_ saying 1016\nclear _hurt_\n');
     const told: unknown[] = [];
     engine.host.tell = ({ isAside }) => told.push(isAside);
@@ -689,16 +689,8 @@ create foe _beast_ every 10 minutes 2 times with 100% success
     expect(play.quest.getFoe('_beast')?.spawned).toBe(sent);
   });
 
-  it('counts the foes of a dungeon where several of their kind are hunted, and no others', () => {
-    const play = start(`pc at _cave_ set _there_
-
-variable _there_
-
-_hunt_ task:
-when _there_ and not _done_
-create foe _beast_ every 15 minutes indefinitely with 50% success
-
-_done_ task:
+  it('counts residents of a dungeon if several of their kind are hunted there', () => {
+    const play = start(`${HUNT}_done_ task:
 killed 2 _beast_
 say 1020
 `);

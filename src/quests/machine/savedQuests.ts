@@ -162,10 +162,10 @@ function takesConditions(
 }
 
 /**
- * Removes new tasks that would take an item for which a saved task still waits with its old conditions. The saved task
- * could never be set then.
+ * Removes new tasks that would take an item that a saved task with its old conditions still needs: the saved task could
+ * never be set.
  */
-function removeRivals({ tasks }: Quest, known: ReadonlySet<string>): void {
+function removeConflictingTasks({ tasks }: Quest, known: ReadonlySet<string>): void {
   const handovers = ({ conditions }: QuestTask) =>
     conditions.flatMap(({ typeName, fields: { item, person } }) =>
       typeName === 'TotingItemAndClickedNpc' ? `${item} ${person}` : [],
@@ -212,7 +212,7 @@ export function readQuest(
     const isCorrected = isWhole && takesConditions(quest, task, work, known);
     task.setActions(isCorrected ? [...task.conditions, ...work] : lines);
   }
-  removeRivals(quest, known);
+  removeConflictingTasks(quest, known);
   for (const [step, text] of saved.log) quest.log.set(step, text);
   for (const text of saved.pages ?? []) quest.keepPage(text);
   for (const symbol of saved.linked) quest.linked.add(symbol);

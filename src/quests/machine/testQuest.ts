@@ -19,6 +19,17 @@ Place _cave_ remote dungeon
 Foe _beast_ is Giant_rat
 `;
 
+/** Foes come for as long as the player is in `_cave_`, until the task `_done_`. */
+export const HUNT = `pc at _cave_ set _there_
+
+variable _there_
+
+_hunt_ task:
+when _there_ and not _done_
+create foe _beast_ every 15 minutes indefinitely with 50% success
+
+`;
+
 interface Circumstances {
   readonly seed?: number;
   readonly hour?: number;

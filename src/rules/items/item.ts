@@ -81,7 +81,6 @@ export interface ItemRecord {
   enchantments?: readonly Enchantment[];
   customEnchantments?: readonly Enchantment[];
   trappedSoulType?: number | null;
-  timeEffectsLastRerolled?: number;
   worldTextureArchive?: number;
   worldTextureRecord?: number;
   rarity?: Rarity;

@@ -66,7 +66,6 @@ export const ITEM_FIELDS: {
 
   stackCount: ['state', v.pipe(count(1_000_000), v.minValue(1))],
   currentCondition: ['state', count(100_000)],
-  timeEffectsLastRerolled: ['state', moment('minutes')],
   burnsFor: ['state', v.pipe(count(1000), v.minValue(1))],
   foodStage: ['state', whole(0, 10)],
   unidentified: ['state', flag],

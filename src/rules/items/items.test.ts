@@ -243,6 +243,6 @@ it.each([
   ['Iron:Dagger', 'DaggerReady'],
   ['Iron:Mace', 'EquipMaceOrHammer'],
   ['Iron:Short Bow', 'BowReady'],
-])('%s is taken in hand with the sound %s', (name, sound) => {
+])('drawing %s plays %s', (name, sound) => {
   expect(readySoundOf(makeByName(name))).toBe(sound);
 });

@@ -44,7 +44,7 @@ export function weaponKind(item: ItemRecord | null | undefined): WeaponKind | un
   return WEAPONS.find((weapon) => weapon.index === index) ?? ofMods.get(index);
 }
 
-/** Swords and all others are drawn from a sheath. */
+/** All other weapons, such as swords, have the sound `DrawWeapon`. */
 const READY_SOUNDS: Readonly<Partial<Record<Skill, SoundName>>> = {
   ShortBlade: 'DaggerReady',
   Axe: 'EquipMaceOrHammer',
@@ -52,7 +52,7 @@ const READY_SOUNDS: Readonly<Partial<Record<Skill, SoundName>>> = {
   Archery: 'BowReady',
 };
 
-/** The sound of a weapon that is taken in hand. */
+/** Sound of drawing a weapon. */
 export const readySoundOf = (weapon: ItemRecord): SoundName =>
   READY_SOUNDS[weaponKind(weapon)?.skill ?? 'LongBlade'] ?? 'DrawWeapon';
 

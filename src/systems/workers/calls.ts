@@ -60,6 +60,12 @@ interface Member {
   idleTimer?: ReturnType<typeof setTimeout>;
 }
 
+/**
+ * Idle timeout in milliseconds for workers that build land. Each has up to 40 MB of data and garbage after a place has
+ * loaded. Walking needs one only now and then, and starting it takes less than half a second.
+ */
+export const LAND_IDLE_MS = 1000;
+
 /** Runs in the page: a pool of equal workers, started on demand. Each call goes to the least busy one. */
 export class WorkerPool<C extends Calls> {
   readonly #members: readonly Member[];
@@ -70,7 +76,7 @@ export class WorkerPool<C extends Calls> {
   constructor(
     size: number,
     private readonly start: () => Worker,
-    /** An idle worker ends after this time, because it keeps the memory of its largest task. Without it, all stay. */
+    /** Idle timeout after which a worker is terminated, to free its memory. Without it, workers stay. */
     private readonly idleMs?: number,
   ) {
     this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));

@@ -4,10 +4,8 @@ import type { CoarseHeights } from '../../assets/classic/woodsFile';
 import type { Ground } from '../../land/ground/ground';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { type WaterMaskComposite, worldWaterMask } from '../../land/water/waterMaskComposite';
-import { WorkerPool } from './calls';
+import { LAND_IDLE_MS, WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
-
-const IDLE_MS = 1000;
 
 export class DeepWaters {
   readonly mask: WaterMaskComposite;
@@ -18,7 +16,7 @@ export class DeepWaters {
     this.#team = new WorkerPool(
       1,
       () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
-      IDLE_MS,
+      LAND_IDLE_MS,
     );
   }
 

@@ -3,15 +3,10 @@
 import type { FarLand } from '../../land/ground/farLand';
 import type { Ground } from '../../land/ground/ground';
 import type { LandMap } from '../../land/wilderness/sites';
-import { WorkerPool } from './calls';
+import { LAND_IDLE_MS, WorkerPool } from './calls';
 import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
 const MAX_WORKERS = 3;
-/**
- * Each worker has up to 40 MB of garbage and data after a place has loaded. New land needs a worker only once in a while,
- * and starting one takes less than half a second.
- */
-const IDLE_MS = 1000;
 
 export class Terrain {
   readonly #team: WorkerPool<TerrainCalls>;
@@ -21,7 +16,7 @@ export class Terrain {
     this.#team = new WorkerPool(
       size,
       () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),
-      IDLE_MS,
+      LAND_IDLE_MS,
     );
   }
 

@@ -17,6 +17,7 @@ import { thingsAround } from '../../quests/roomThings';
 import { isStory } from '../../quests/script/definition';
 import { foeRow } from '../../rules/foes/foeTable';
 import { factionOf } from '../../rules/guilds/factions';
+import { templateNamed } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
 import { GOLD_RECORD, HEAP_RECORD, OF_QUEST } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
@@ -29,8 +30,7 @@ import { lookOf, QuestPeople, type Spot, seedOf } from './questPeople';
 import { type FurnishedRoom, furnish, showRoom } from './questRooms';
 import { questSpots } from './questSpots';
 
-/** Item template of a dead body. */
-const DEAD_BODY = 229;
+const DEAD_BODY = templateNamed('Dead Body').index;
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
 /** Metres around a dungeon's entrance that stay free, so that the player has to look for what the quest is about. */
@@ -256,7 +256,7 @@ export class QuestStaging {
     const things = [...scene.stage.things];
     const isFree = ({ position: [x, , z] }: Spot, of = things) =>
       of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
-    // Of two things in the same place, players reach only one.
+    // Things that overlap block each other: the player could use only one of them.
     const rivals = things.filter(
       (thing) => thing.kind === 'person' || (thing.kind === 'loot' && kind === 'questItem'),
     );
@@ -308,7 +308,7 @@ export class QuestStaging {
     return () => piles.removePile(pile);
   }
 
-  /** The sprite of a dead body: the quest's person who was in the same place before. */
+  /** Sprite of a dead body: that of the quest's person who was at the same place. Null for other items. */
   #bodyOf(quest: Quest, { record, at }: ItemResource) {
     if (record.templateIndex !== DEAD_BODY) return null;
     for (const one of quest.resources.values()) {

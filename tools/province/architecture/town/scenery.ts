@@ -192,10 +192,10 @@ export function fountain(b: MeshBuilder): void {
   drawColumn(b, 'water', [0, 0], 1.88, 1.9, 1.05, { sides: 10, capped: true });
 }
 
-/** Runs from west to east between two posts, which are separate models. */
 /** Lower end of a fence's posts: fields along the roads are not level. */
 const FENCE_FOOT = -0.7;
 
+/** Runs from west to east between two posts, which are separate models. */
 export const BARRIERS = {
   fence: {
     run: (length) => (b) => {
