@@ -102,7 +102,7 @@ test('a guild accepts members, has its own channel, and gives its goods to the l
   ]);
 });
 
-test('a refused invitation speaks of the invited player, not of the one who invites', async () => {
+test('a refused invitation returns a code about the invited player', async () => {
   const [ann, ben, guest] = [await comes('Ann'), await comes('Ben'), await join('Cid')];
   await found(ann);
   await found(ben);
@@ -110,7 +110,7 @@ test('a refused invitation speaks of the invited player, not of the one who invi
   expect(await Promise.all(refusals)).toEqual(['guildGuest', 'guildTaken']);
 });
 
-test('players read that a guild has accepted them, changed their rank, and sent them away', async () => {
+test('a guild notifies players of their admission, a new rank and their dismissal', async () => {
   const [ann, ben] = [await comes('Ann'), await comes('Ben')];
   const guild = await found(ann);
   const name = readGuildNews(await as(ann, 'guild')).guild?.name;

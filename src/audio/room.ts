@@ -47,7 +47,7 @@ export class RoomSound {
     this.#water.connect(this.#convolver).connect(this.#echoGain);
   }
 
-  /** Lets the last echo fade, then frees its memory without waiting for a garbage collection. */
+  /** Frees the reverb's memory once its echo has faded, not only at the next garbage collection. */
   #end(convolver: ConvolverNode, echo: number): void {
     this.#water.disconnect(convolver);
     setTimeout(() => {

@@ -15,11 +15,11 @@ export interface Fighter {
   readonly entity: Entity;
   /** Position on the ground. */
   readonly feet: Vec3;
-  /** Where it looks, if that is known. */
+  /** View direction in radians; absent if unknown. */
   readonly yaw?: number;
   readonly radius: number;
   readonly height: number;
-  /** Height while it bends under a low door. */
+  /** Current height, below `height` while it passes a low door. */
   readonly controllerHeight?: number;
   /** Metres per second, for leading a shot. */
   readonly velX: number;

@@ -78,7 +78,7 @@ export class Sitter implements BodyGuide {
     for (const axis of [0, 1, 2] as const) body.pos[axis] += (this.#feet[axis] - body.pos[axis]) * share;
     body.velocity.fill(0);
     body.height = this.#pose.st;
-    // Beside a table there is no room to stand, but who sits does not sneak.
+    // Without room to stand, as beside a table, the body counts as crouching. A seated player does not sneak.
     body.crouching = false;
     return 'seated';
   }

@@ -63,7 +63,7 @@ export interface NpcFacts {
 }
 
 export interface ResidentFacts extends Required<Pick<NpcFacts, 'npc' | 'name' | 'sex' | 'looks'>> {
-  /** Serves the customers of a shop or inn, and can have a part in a quest. */
+  /** Runs a shop or inn, and is available for a quest. */
   readonly isKeeper: boolean;
 }
 
@@ -103,7 +103,7 @@ export interface QuestText {
   /** Number of the message and key of its script, if known. */
   readonly of?: { readonly quest: string; readonly message: number };
   readonly lines: readonly { readonly text: string }[];
-  /** Must not interrupt a fight. */
+  /** Shown on the HUD instead of in a window, which would interrupt a fight. */
   readonly isAside?: true;
 }
 
@@ -151,7 +151,7 @@ export interface QuestHost {
   findIndividual(faction: number): NpcFacts | null;
   /** Of the people around `home`, or around the player. */
   drawName(sex: 'male' | 'female', home?: QuestSite): string;
-  /** The people whom the town itself has in a building. */
+  /** The residents of a building, without people of quests. */
   residentsOf(site: QuestSite): readonly ResidentFacts[];
   /** A faction of a type in the region; -1 for the region's people. */
   factionOfType(type: number): number;

@@ -10,7 +10,7 @@ import { type Thing, USE_REACH } from './things';
 
 /** Metres within which a person makes a seat taken. */
 const TAKEN_WITHIN_M = 0.45;
-/** Difference in height in metres from which people in a house are on another floor. */
+/** Minimum height difference in metres between two floors of a house. */
 export const FLOOR_HEIGHT_M = 2;
 
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {

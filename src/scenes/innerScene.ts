@@ -34,7 +34,7 @@ export interface InnerPlan {
   readonly parts: readonly PlacedPart[];
   readonly surroundings: Surroundings;
   readonly waterLevel: number | null;
-  /** Key of the exit's name. */
+  /** Text key of the exit's name. */
   readonly exitName: string;
   /** Textures that replace the original ones. */
   readonly swaps?: ReadonlyMap<string, string>;

@@ -70,7 +70,7 @@ it.each([
   vi.restoreAllMocks();
 });
 
-it('a swimmer hears their strokes', () => {
+it('swimming plays a sound at each stroke', () => {
   const { passed, played } = walk(null);
   for (let second = 0; second < 4; second++) passed.emit(1);
   expect(played.mock.calls.map(([sound]) => sound)).toEqual([SOUND.Swim, SOUND.Swim]);

@@ -24,7 +24,7 @@ test.each([
   expect(arrivalOn(streamer, { x: 0, y: 0 }, [MIDDLE, 0, MIDDLE])).toEqual([MIDDLE, 0, north]);
 });
 
-test('travellers to a camp with the sea before it arrive on the nearest dry ground', () => {
+test('travellers to a camp at the sea arrive on the nearest dry ground', () => {
   const wild = { arrival: [MIDDLE, 0, 60 * TILE_METRES] };
   const streamer = {
     at: () => ({ wild, ground: { heights: coast(50) } }) as never,

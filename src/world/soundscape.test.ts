@@ -89,7 +89,7 @@ it('small villages sound like towns, and farms like the land around them', () =>
   expect(heard(LOCATION.Farm)).toContain(SOUND.ForestLoop);
 });
 
-it('an inn is as loud as its guests are many', () => {
+it('the volume of an inn depends on the number of awake guests', () => {
   const key = 7;
   const [keeper, guest, sleeper] = [{ work: key }, {}, {}].map((res, at) => ({
     living: { res },

@@ -55,7 +55,7 @@ const audibleFalls = (air: Air) =>
     return sound !== null && air[fall] > LEAST_FALL ? [{ sound, strength: air[fall] }] : [];
   });
 
-/** Guests who make an inn as loud as it gets. */
+/** Number of guests at which an inn has its full volume. */
 const LOUD_GUESTS = 4;
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;

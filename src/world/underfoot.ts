@@ -38,7 +38,7 @@ export const isAfloat = (world: Sea & Uses<'sea'>): boolean =>
 
 /** Metres between two sounds of hoofs at a gallop. */
 export const GALLOP_STRIDE_M = 5.2;
-/** Metres between two sounds of a swimmer. */
+/** Metres between two swimming sounds. */
 export const STROKE_M = 1.8;
 
 const SURFACES: Readonly<Record<number, Underfoot>> = {

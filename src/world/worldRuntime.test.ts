@@ -27,7 +27,7 @@ test('a player reads why a door leads nowhere if its rooms cannot be loaded', as
 test.each([
   { what: 'a crypt', dungeonType: DUNGEON.Crypt, isHeard: true },
   { what: 'a cave', dungeonType: DUNGEON.NaturalCave, isHeard: false },
-])('a player who leaves $what hears a door: $isHeard', ({ dungeonType, isHeard }) => {
+])('leaving $what plays the sound of a door: $isHeard', ({ dungeonType, isHeard }) => {
   const played = vi.spyOn(audio, 'playOneShot').mockReturnValue();
   const dungeonLocation = { mapTableData: { dungeonType } };
   const world = testWorld({ controller: { dungeonLocation, leave: async () => true } } as never);
@@ -36,7 +36,7 @@ test.each([
   played.mockRestore();
 });
 
-test('doors of buildings are heard, except those that stay closed', () => {
+test('entering a building plays the sound of a door, a refused entry does not', () => {
   const played = vi.spyOn(audio, 'playOneShot').mockReturnValue();
   const way = { position: [0, 0, 0], yaw: 0 };
   const enter = (refusal: object | null) => {

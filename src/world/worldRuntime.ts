@@ -97,8 +97,8 @@ const DOOR_VOLUME = 0.7;
 const EYE_HEIGHT_M = 1.7;
 
 /**
- * The door closes behind the player. Without a position, because sounds with one end with their scene. An opening door has
- * a caption, which would tell players what they do themselves.
+ * Plays a door that closes behind the player. Without a position, because positional sounds stop with their scene. The
+ * sound of an opening door has a caption, which players do not need for their own door.
  */
 function playDoor(dungeon: LocationRecord | null): void {
   if (!isCave(dungeon?.mapTableData.dungeonType)) audio.playOneShot(SOUND.DoorClose, DOOR_VOLUME);

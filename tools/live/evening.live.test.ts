@@ -58,7 +58,7 @@ test('from New Game out of the dungeon to a room at the inn, and the same after 
   const { gold } = await player.look();
   await player.askAnyone('A room for the night');
   await player.waitForWindow('A room for the night');
-  // The press that opened the list may be doubled, so the first presses buy nothing.
+  // Service lists ignore presses right after opening.
   await pause(500);
   await player.choose('One night');
   await player.press('Escape');

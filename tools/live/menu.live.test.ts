@@ -220,7 +220,7 @@ test('without WebGL 2 the menu says so, and New Game does not begin a character'
   await player.waitForWindow('');
 });
 
-test("classic inventory and shop: an item's comparison is visible, in dark letters on the pale paper", async () => {
+test("classic inventory and shop: an item's comparison is visible and legible", async () => {
   const { page } = await start({ query: 'lab=windows&skin=classic' });
   const looks = [];
   for (const name of ['inventory', 'trade']) {

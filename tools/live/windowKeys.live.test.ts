@@ -82,7 +82,7 @@ test('a held key closes only one window, and buys only once', async () => {
   expect(await count()).toBe(1);
 });
 
-test('the second of two quick presses buys no service, neither in a new window nor after a purchase', async () => {
+test('service lists ignore a double press, on opening and after a purchase', async () => {
   const top = '.layer:not([inert])';
   const shown = () => value<string>(page, `document.querySelector('${top}').textContent`);
   await value(page, "turnTo('talk')");

@@ -121,7 +121,7 @@ async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<bo
   return true;
 }
 
-/** Whether no fighter has sent a request for long, as after an outage. Then only the end time decides the battle. */
+/** Whether all fighters are absent, for example after an outage. The battle then lasts until its end time. */
 async function isSilent(sql: Query, { id, ends }: Battle, now: number): Promise<boolean> {
   const [last] = await sql<{ isLate: boolean | null }[]>`
     select max(seen_at) < ${now - ABSENT_MS} as is_late from battle_fighters where battle = ${id}`;

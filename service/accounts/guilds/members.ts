@@ -139,7 +139,7 @@ async function checkMayBelong(
   return known;
 }
 
-/** Refusals about the member who asks, and the same about the player who is invited. */
+/** Refusal codes about the caller, mapped to those about the invited player. */
 const ABOUT_OTHERS: Readonly<Partial<Record<string, string>>> = {
   guildsNeedAccount: 'guildGuest',
   guildAlready: 'guildTaken',

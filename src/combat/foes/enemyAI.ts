@@ -43,7 +43,7 @@ const MAX_RANGED_DISTANCE = 22;
 /** Minimum and maximum distance for shooting, slightly beyond the preferred range. */
 const SHOOTING_RANGE = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
 const AIMS_WITHIN_DEG = 20;
-/** Seconds over which a target's retreat is averaged, and the fraction of its own speed from which a foe follows. */
+/** Averaging time of a target's retreat speed in seconds, and the minimum pursuit as a fraction of the foe's speed. */
 const RETREAT_S = 2;
 const MIN_PURSUIT = 0.2;
 /** Seconds for which an archer stays in place after finding a line of sight, or no room beside other foes. */
@@ -543,7 +543,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.attack.reaches(target, this.#leap - gain);
   }
 
-  /** Measures how fast the target walks away. A step to and fro does not count. */
+  /** Updates the average retreat speed. Single steps back and forth cancel out. */
   #watchRetreat(seconds: number, { feet, velX, velZ }: Fighter): void {
     const yaw = this.yawTo(feet);
     const speed = velX * Math.sin(yaw) + velZ * Math.cos(yaw);
@@ -589,7 +589,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const isLate =
       attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
     if (!isLate && !this.publishedBlow) {
-      // It keeps up with a target that walks away, but gains nothing on one that steps back from the blow.
+      // Follow a target that keeps walking away, but let a single step back avoid the blow.
       const pace = Math.min(1, this.#retreat / enemyMoveSpeed(this.entity));
       if (pace > MIN_PURSUIT && attack.busy && this.action?.does === 'strike' && this.#leap === 0) {
         this.goTo(seconds, target.feet, pace, field);

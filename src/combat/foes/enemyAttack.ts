@@ -119,7 +119,7 @@ export class EnemyAttack {
     return Math.hypot(dx, dz) <= reach + leap + target.radius && this.#isOpenTo(target);
   }
 
-  /** Whether the target is neither too high nor too low, nor behind a wall, a closed door or a floor. */
+  /** Whether the target is at a reachable height, without a wall, closed door or floor between. */
   #isOpenTo(target: Fighter): boolean {
     const { foe } = this;
     const above = target.feet[1] - foe.feet[1];

@@ -58,7 +58,7 @@ export function isSomebodyBetween(foe: Fighter, target: Fighter, { fighters }: B
   });
 }
 
-/** Whether neither a wall nor another fighter is in the way of a projectile. */
+/** Whether a projectile's path is free of walls and other fighters. */
 export const clearPathToShootSpell = (foe: Fighter, target: Fighter, field: Battlefield): boolean =>
   hasLineOfSight(field.cover, foe, target) && !isSomebodyBetween(foe, target, field);
 

@@ -106,7 +106,7 @@ export class FoeWalker extends FoeBody {
     this.stepAside(seconds, target, field, 1 - near * 0.8);
   }
 
-  /** Moves around the target, nearer to it if `share` is below 1. False if there is no room on this side. */
+  /** Strafes around the target, and closes in if `share` is below 1. False if this side is blocked. */
   protected stepAside(seconds: number, { feet }: Fighter, field: Battlefield, share = 1): boolean {
     const yaw = this.yawTo(feet) + this.#aside * (Math.PI / 2) * share;
     this.turnTo(feet, seconds);

@@ -206,7 +206,7 @@ it('shows a miss effect in front of the wall that was hit, and never behind the 
 it.each([
   ['a giant rat', FOE.GiantRat, SOUND.BiteHit, SOUND.BiteMiss],
   ['an unarmed zombie', FOE.Zombie, SOUND.FistSmackHigh, SOUND.SwingHighPitch],
-])('%s sounds like what it strikes with', (_, foe, hit, miss) => {
+])('hit and miss sounds of %s match its attack', (_, foe, hit, miss) => {
   const by = createFoe(foe, 1, seededRandom(1));
   expect([hitSoundFor(null, by), swingSoundFor(null, by)]).toEqual([hit, miss]);
 });

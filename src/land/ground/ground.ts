@@ -208,7 +208,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   return { px, py, heights, tiles, placeLevel, wild, wayside, plants, picture };
 }
 
-/** Where a tile of the sea or a harbour rises to the land, its upper part is a bank. As water it would be a river. */
+/** Replaces water by earth where the sea or a harbour rises to the land: above sea level it is drawn as a river. */
 function dryBanks(surfaces: Uint8Array, heights: Float32Array): void {
   for (let at = surfaces.indexOf(GROUND.Water); at >= 0; at = surfaces.indexOf(GROUND.Water, at + 1)) {
     const [column, row] = [at % SURFACE_SIDE, Math.floor(at / SURFACE_SIDE)];

@@ -61,7 +61,7 @@ function generatedHeight(x: number, y: number): number {
   return isPort ? flattenTowardRegions([quayside(island)], x, y, height, left) : height;
 }
 
-/** The island whose land reaches into a map pixel. A pixel's byte is the height of its south-eastern corner. */
+/** The island with land on this map pixel. A pixel's byte is the height of its south-eastern corner. */
 export function islandOn(x: number, y: number): IslandRecord | null {
   for (const north of [0, 1])
     for (const west of [0, 1])

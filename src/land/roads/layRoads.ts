@@ -124,7 +124,7 @@ function strokesOf(
 
 export function planRoads(masks: RoadMasks, place: RoadPlace | null, px: number, py: number): Stroke[] {
   const salt = px * 31 + py * 17;
-  // A track meets a road in the middle, where a road without crossing would not pass.
+  // Tracks end at the middle of the map pixel, so the road that they join must pass there.
   const isCrossing = RoadDirectionBits.filter(({ bit }) => (masks.roads | masks.paths) & bit).length > 2;
   return [
     ...strokesOf(masks.roads, masks.roadCorners, ROAD_RADIUS, place, salt, isCrossing),

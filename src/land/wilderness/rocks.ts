@@ -117,7 +117,7 @@ export function isPressed(layoutName: string, { wide, deep }: RockEgg): boolean 
   return ceilingOf(layoutName) > 0 && Math.min(wide, deep) * 2 > MAX_BOULDER_M;
 }
 
-/** Larger rocks than this, in metres, would bury the quays and the land around docks. */
+/** Maximum size of a rock model in metres. Larger ones would cover the quays and the land around docks. */
 const MAX_MODEL_M = 60;
 
 /** Whether a rock is drawn as a model. */

@@ -35,7 +35,7 @@ test("an heir starts as a new character with the parent's belongings", () => {
   expect(heir.forge).toEqual({ essence: 12, patterns: ['owl'] });
 });
 
-test('an heir has the attributes of their people, as every new character', () => {
+test("an heir's attributes include those of their race", () => {
   const parent = { ...testCharacter('Thief'), race: 'giant' };
   const { strength, agility } = heirOf(parent, member('child2')).attributes;
   const plain = parent.career.attributes;

@@ -21,7 +21,7 @@ export interface Band {
 }
 
 export const BAND_NAMES = 16;
-/** Fraction of bands that are called after their leader: a town has more camps around it than there are other names. */
+/** Fraction of bands named after their leader. The other names are too few for the camps around a town. */
 const CLANS = 2 / 3;
 /** Days until another band takes over a camp. */
 const TERM_DAYS = 60;

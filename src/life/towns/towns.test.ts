@@ -236,7 +236,7 @@ test.each([12, 400])('in a town of %i people, a tavern has guests and free seats
 test.each([
   { hour: 12, goes: true },
   { hour: 20, goes: false },
-])('whether anybody stands at a market stall at $hour:00: $goes', ({ hour, goes }) => {
+])('residents visit market stalls at $hour:00: $goes', ({ hour, goes }) => {
   const places = Array.from({ length: 3 }, (_, x) => ({ x, z: 0, yaw: 0 }));
   const meetings = [true, false].map((market) => ({ market, places }));
   const people = Array.from({ length: 40 }, (_, seed) => somebody(`${seed}`, { seed, home: 2 }));

@@ -69,7 +69,7 @@ const tradeOf = (look: PersonLook): Voice | undefined => TRADES.find(([start]) =
 /** Trades that are named beside a person at their workplace, so that the player knows whom to ask. */
 const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fighter', 'priest'] as const;
 
-/** Somebody whom the player can talk to. */
+/** A person whom the player can talk to. */
 interface Met {
   readonly flat: { readonly archive: number; readonly record: number };
   readonly factionId: number;

@@ -100,7 +100,7 @@ describe('a quest', () => {
     expect(lines(questRumour(engine, 'Vidadadi'))).toBe('They say it is for sale.');
   });
 
-  it('people in the house that the player asks about give no direction to it', () => {
+  it('answers about the house that the player is in contain no direction', () => {
     const [shop] = questTopics(engine);
     const answers = () => new Set(Array.from({ length: 20 }, () => lines(answerTopic(engine, shop!))));
     expect(answers()).toEqual(new Set(['It has a green door.', 'Go north-west.']));

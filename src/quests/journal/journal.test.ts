@@ -282,7 +282,7 @@ end quest
     expect(taskIsUsed(quest, { symbol: '_other' })).toBe(true);
   });
 
-  it('keeps what was said, and tells a choice from a failure and from an ending that pleases the giver', () => {
+  it('stores the messages and a verdict: choice, failure, or neither if the giver is pleased', () => {
     const ending = (task: string) => {
       const { engine, click, wait } = start(`Clock _limit_ 2.00:00
 
@@ -323,7 +323,7 @@ variable _never_
     expect(ending('wait')).toEqual(['lost', '1003']);
   });
 
-  it("an ending is the player's choice, even if the last task only gathers several endings", () => {
+  it("an ending is the player's choice, even if the last task only combines several endings", () => {
     const { engine, click } = start(`create npc _friend_
 
 _sold_ task:

@@ -115,7 +115,7 @@ function isChoice(quest: Quest): boolean {
   const task = quest.getTask(quest.endedBy);
   if (!task || quest.getClock(task.symbol)) return false;
   const causes = new Set([task]);
-  // The last task may only gather several endings. The loop also reaches what it adds.
+  // The last task may only combine several endings, so follow what it waits for. The loop includes new entries.
   for (const cause of causes)
     for (const symbol of awaitedBy(cause)) {
       const awaited = quest.getTask(symbol);
@@ -151,7 +151,7 @@ function isLeftBehind(quest: Quest): boolean {
 const judgesPlayer = (quest: Quest, { typeName, fields }: Line<Quest>): boolean =>
   typeName === 'ChangeRepute' && quest.getPerson(String(fields['person']))?.isQuestor === true;
 
-/** All givers are content, although the reward was not earned. The player has chosen nothing else. */
+/** Whether a lost quest raises the opinion of all its givers. It is then neither a failure nor a choice. */
 function pleasesGivers(quest: Quest): boolean {
   const opinions = quest.getTask(quest.endedBy)?.work.filter((line) => judgesPlayer(quest, line)) ?? [];
   return opinions.length > 0 && opinions.every(raisesStanding);

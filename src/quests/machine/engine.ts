@@ -305,7 +305,7 @@ export class QuestEngine implements QuestCommons {
     else pass();
   }
 
-  /** A foe of this kind has died that belongs to no quest. */
+  /** Counts the death of a foe without a quest for all quests that hunt its kind here. */
   strangerKilled(type: number): void {
     for (const quest of [...this.quests.values()]) {
       for (const foe of quest.resources.values()) {

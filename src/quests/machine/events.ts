@@ -14,7 +14,7 @@ export type QuestEvent =
       readonly kind: 'clickedItem' | 'usedItem' | 'droppedItem' | 'clickedFoe' | 'injured' | 'killed';
       readonly uid: number;
       readonly symbol: string;
-      /** The death is in the foe's `killCount` already. */
+      /** `killCount` already includes this death. */
       readonly counted?: boolean;
     }
   | { readonly kind: 'cast'; readonly spell: number }

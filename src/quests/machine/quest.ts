@@ -55,7 +55,7 @@ export interface RaisedMessage {
   readonly text?: QuestText;
   /** A film instead of a message. */
   readonly film?: number;
-  /** Repeated words of a foe. */
+  /** Shown on the HUD instead of in a window: repeated words of a foe. */
   readonly isAside?: boolean;
   /** Shown only to this player, not to friends in the same quest: letters, and replies to this player's questions. */
   readonly isPrivate?: boolean;
@@ -419,7 +419,7 @@ export class Quest {
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }
 
-  /** As `ownNameOf`, but a name that was drawn counts only once a text has told it. */
+  /** As `ownNameOf`, but a random name only after a text has mentioned it. */
   heardNameOf(foe: FoeResource): string | null {
     return this.#givenNameOf(foe.symbol) ?? (this.known.has(foe.symbol) ? this.ownNameOf(foe) : null);
   }
@@ -539,7 +539,7 @@ export class Quest {
     this.raised.push({ message: id, isPrivate });
   }
 
-  /** Words of a foe. Only the first of them interrupt the fight. */
+  /** Shows words of a foe: in a window the first time, on the HUD when repeated. */
   cry(id: number): void {
     if (this.hasText(id)) this.raised.push({ message: id, isAside: this.pages.has(id) });
   }
@@ -560,8 +560,8 @@ export class Quest {
   }
 
   /**
-   * A random variant of a message with its codes filled in; null if it has no text. If the player is already there, one
-   * without a direction, should it exist.
+   * A random variant of a message with its codes filled in; null if it has no text. `isThere`: the player is at the
+   * place in question, so variants without a direction are preferred.
    */
   wording(id: number, { reveals = true, about = '', isThere = false } = {}): QuestText | null {
     const all = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];

@@ -172,7 +172,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
     quest.putIntoPack(resource);
     returned++;
   }
-  // Spawners wait as long as before, too.
+  // Spawners also continue with the time that was left.
   for (const { work } of quest.tasks.values())
     for (const { memory } of work) if (memory['next'] !== undefined) memory['next'] += stood;
   engine.shelved.delete(uid);

@@ -41,7 +41,7 @@ it('a saved quest keeps its conditions if the script has lost a task', () => {
   expect([hear('_friend'), hear('_giver')]).toEqual(['1011', '1011']);
 });
 
-it('a saved task still gets its item if the script has a new task that asks before it takes the item', () => {
+it('a saved task gets its item even if a new task of the script takes the same item', () => {
   const handover = 'toting _thing_ and _giver_ clicked';
   const start = 'log 1011 step 0\nget item _thing_\n\n';
   const { hear } = loadWith(
@@ -71,7 +71,7 @@ it('foes that a quest has sent come again if the player gives it up and continue
   expect(game.spawns.length).toBe(4);
 });
 
-it('after a quest was put aside for a month, its foes do not come at once', () => {
+it('spawners of a resumed quest continue with the time that was left', () => {
   const play = start('create foe _beast_ every 600 minutes 1 times with 100% success\n');
   play.live(1);
   putAside(play.engine, play.quest);

@@ -83,8 +83,8 @@ const APPEARANCES = ['CreateNpc', 'PlaceNpc'];
 const DEPARTURES = ['PlaceNpc', 'HideNpc', 'DestroyNpc', 'AddFace'];
 
 /**
- * Whether the town's own shopkeeper can have this part, and still serves during the quest: not a person who leaves the
- * shop, or asks the player something at each visit.
+ * Whether the town's own shopkeeper can be this person. Not if the quest moves or removes them, or if they ask something at
+ * each visit: players could not use the shop during the quest.
  */
 function suitsKeeper({ tasks }: Quest, symbol: string): boolean {
   const asks = ({ conditions, work }: Task<Quest>) =>
@@ -253,8 +253,8 @@ class SiteFinder {
 const MAX_NAME_DRAWS = 30;
 
 /**
- * Whether somebody else in the quest or among `others` has the same first name, or somebody in a running quest the same
- * name. People of the south have no other.
+ * Returns a check whether a name is in use: the first name in this quest or by `others`, the full name in any running
+ * quest. People of the south have no surname.
  */
 function takenNames(
   { resources, commons }: Quest,

@@ -79,8 +79,8 @@ export function isResting(quest: Quest, action: QuestAction): boolean {
 }
 
 /**
- * Whether several foes of a kind must be killed that are sent to the player in this dungeon. Those that live there count
- * as well then, as players cannot tell them apart.
+ * Whether the quest spawns foes of this kind in the current dungeon and counts several deaths. Then residents of the same
+ * kind count as well, because players cannot tell them apart.
  */
 export function isHuntedHere(quest: Quest, { symbol }: FoeResource): boolean {
   const tasks = [...quest.tasks.values()];

@@ -71,7 +71,7 @@ function siteOfTopic(quest: Quest, symbol: string): QuestSite | null {
   return resource?.kind === 'Person' && !resource.isQuestor ? foundAt(quest, resource) : null;
 }
 
-/** How the player asks for the way. Palaces have no name, and quests may lead to several. */
+/** The player's question for directions. Palaces have no name, so it names their town. */
 export const wayQuestion = (name: string, site: QuestSite): string =>
   site.buildingType === BUILDING.Palace && site.buildingName === name
     ? t('quest.way.askPalace', { town: townNameOf(site) })
@@ -91,8 +91,8 @@ export function answerTopic(
 }
 
 /**
- * Where the person or place of an answer is, if that is another town which the answer does not name: "At the Old Library,
- * north of here."
+ * The site that an answer is about, if it is in another town that the answer does not mention ("At the Old Library,
+ * north of here."); otherwise null.
  */
 export function siteLeftOut(
   { here, quests }: QuestEngine,

@@ -86,7 +86,7 @@ export class ParticleSystem {
   readonly subEmitters: { readonly system: ParticleSystem }[] = [];
   /** Multiplies `rate`. */
   strength = 1;
-  /** Speed of the node along its z axis, which new particles share. */
+  /** Speed along the node's z axis that is added to new particles. */
   drift = 0;
   /** The entries of the last `particleDrawList`, which reuses them. */
   readonly drawn: DrawnParticle[] = [];

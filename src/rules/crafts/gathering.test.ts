@@ -170,7 +170,7 @@ const level = {
   surfaces: new Uint8Array(SURFACE_SIDE * SURFACE_SIDE).fill(GROUND.Grass),
 };
 
-it('no tree, vein or herb is in a den of the wilds, which is long', () => {
+it('no tree, vein or herb is inside a den', () => {
   const inDen = (hasDen: boolean) =>
     Array.from({ length: 40 }, (_, x) => {
       const den = { layoutName: 'WOX_Rocks_Cave_00', position: [300, 20, 300], drapes: false } as const;

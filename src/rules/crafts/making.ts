@@ -123,7 +123,7 @@ export function countMade(recipe: Recipe, work: WorkRecord): number {
   return recipe.count;
 }
 
-/** As `countMade`, but a brew may yield only one potion: it depends on where the ingredients come from. */
+/** Minimum number of pieces per work. The yield of a brew depends on the origin of its ingredients. */
 export const leastMade = (recipe: Recipe, work: WorkRecord): number =>
   recipe.act === 'brew' ? 1 : countMade(recipe, work);
 

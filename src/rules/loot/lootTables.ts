@@ -129,7 +129,7 @@ function countFor(chance: number, random: RandomSource): number {
   return sure + (random() * 100 < chance - sure * 100 ? 1 : 0);
 }
 
-/** Animals have nothing that people have made. */
+/** Whether a loot table has any kind of item. Those of animals only have their own parts. */
 const hasBelongings = (row: (typeof LOOT)[number]): boolean => KINDS.some((kind) => row[kind] > 0);
 
 /** The level for which a find is drawn. */

@@ -29,7 +29,7 @@ const LOOSE: readonly (keyof ItemRecord)[] = [
   'enchantmentPoints',
   'nativeMaterialValue',
 ];
-/** Also the state that buyers mind: orders are for fresh food and new candles. */
+/** Fields that must be equal, including two of the state: orders are for fresh food and new candles. */
 const EXACT = [
   ...fieldsThat('piece').filter((field) => !LOOSE.includes(field)),
   ...(['foodStage', 'burnsFor'] as const),
@@ -39,7 +39,7 @@ const EXACT = [
 export const isGraded = (item: ItemRecord): boolean =>
   keepsCondition(item) && !isArrow(item) && !item.artifact;
 
-/** Leaves out the quality and condition of wares that have none, as nothing would fit the order. */
+/** Drops quality and condition for wares that have none, because no item could fill the order. */
 export function wantedOf(item: ItemRecord, quality: number, condition: number): Wanted {
   return isGraded(item) ? { item, quality, condition } : { item, quality: 0, condition: 0 };
 }

@@ -43,10 +43,10 @@ export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox
 
 /** Rocks whose lowest point is below this height in the layout, in metres, lie on the ground; others on rocks. */
 export const LOW_ROCK_M = 1;
-/** Fraction of a rock's height that is in the ground, at least. Its foot is narrow, so it would seem to balance on it. */
+/** Minimum fraction of a rock's height below ground. On its narrow foot it would look balanced. */
 const SUNK = 0.2;
 
-/** Height of a rock's middle. One that would stand on the ground, or float a little above it, is sunk into it. */
+/** Height of a rock's middle. Sinks rocks that would stand on the ground or float just above it. */
 export function settledHeight({ y, tall }: Pick<RockEgg, 'y' | 'tall'>, surface: number): number {
   return y - tall < LOW_ROCK_M ? Math.min(y, surface + tall * (1 - 2 * SUNK)) : y;
 }

@@ -44,7 +44,7 @@ const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
 const SMALL_OBJECT_M = 1.7;
 /** An object's position can be this many metres below the surface that it belongs on. */
 const MAX_SUNKEN_M = 0.9;
-/** A search goes on this many metres behind a surface. */
+/** Offset in metres with which a raycast continues behind a surface. */
 const SKIN_M = 0.01;
 /**
  * Spots that are tried for a foe, the farthest of them 3 metres away, and how far below the first one they can be, so
@@ -286,7 +286,7 @@ export class WildStage implements PositionHolder {
       const hit = this.stage.collider.raycastHit(this.toScene([x, from, z]), [0, -1, 0], from - ground);
       from -= hit.dist;
       if (!hit.back) break;
-      // The search has begun inside a shelf, and reached its underside.
+      // A back face: the ray began inside a solid, such as a shelf. Continue below it.
       from -= SKIN_M;
     }
     return Math.max(ground, from);

@@ -20,7 +20,7 @@ export interface FightGround extends Battlefield {
   endFight(fighter: Fighter): void;
   /** Kills a foe at once. */
   kill(foe: Foe, killer: Fighter): void;
-  /** Whether a foe can disappear without being seen by the player. */
+  /** Whether the player cannot see that a foe is removed. */
   isUnseen(foe: Foe): boolean;
   /** Removes a foe and its remains. */
   remove(foe: Foe): void;

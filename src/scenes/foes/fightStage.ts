@@ -100,7 +100,7 @@ const OVERKILL = 0.5;
 const UPDATE_WITHIN_M = 45;
 /** Farther away no foe is updated, because the ground may be missing. */
 const HUNT_WITHIN_M = 140;
-/** Farther away the player does not see a foe disappear. */
+/** Distance in metres beyond which foes can be removed in plain sight. */
 const SEEN_WITHIN_M = 80;
 /** Members of a camp see only this far until they have a target. */
 const CAMP_SIGHT_M = 12;

@@ -236,7 +236,7 @@ describe('far away from the player', () => {
     expect(inTown.every((spot) => spot !== null && spot[0] > 5)).toBe(true);
   });
 
-  it('foes do not appear before the eyes of the player', () => {
+  it("foes spawn outside the player's field of view", () => {
     const { stage, player } = testFight();
     Object.assign(player, { yaw: 0 });
     const at = where(() => 0);
@@ -606,7 +606,7 @@ describe('a foe', () => {
   it.each([
     ['bites', FOE.GiantRat],
     ['strikes', FOE.Thief],
-  ])('that %s also hits a player who walks away all the time', (_, foe) => {
+  ])('that %s can hit a player who keeps walking away', (_, foe) => {
     const { player, add, log, pass } = testFight();
     add(foe, 0, 6);
     player.velZ = -3.1;
@@ -886,7 +886,7 @@ describe('several foes', () => {
     expect(ai.publishedBlow).toBeNull();
   });
 
-  it('with a bow step out from behind others, until they can shoot', () => {
+  it('with a bow strafe until no other foe blocks the shot', () => {
     const fight = testFight();
     const [archer] = [
       [FOE.Archer, 12],
@@ -945,7 +945,7 @@ describe('a missile', () => {
     expect(hidden.entity.health).toBe(hidden.entity.maxHealth);
   });
 
-  it('that explodes hurts those beside it, but nobody behind the wall that it has hit', () => {
+  it('that explodes at a wall damages foes in front of it, not behind it', () => {
     const { player, stage, add, pass } = testFight(1, [
       [
         [-9, 0, 10],
@@ -959,7 +959,7 @@ describe('a missile', () => {
     expect(foes.map(({ health, maxHealth }) => health < maxHealth)).toEqual([true, false]);
   });
 
-  it('that explodes on a stair hurts those who stand on it', () => {
+  it('that explodes at a stair damages a foe on it', () => {
     const stairs = [0, 1, 2, 3, 4].map((step): [Vec3, Vec3] => [
       [-3, 0, 10 + step * 0.3],
       [3, 0.2 * (step + 1), 13],

@@ -19,7 +19,7 @@ export interface ItemPile {
   readonly items: ItemRecord[];
   /** Shared with its `Thing`, whose position the scene shifts. */
   readonly position: MutableVec3;
-  /** Name of the dead, or of the container. It may be the key of a text. Null for an ordinary pile. */
+  /** Name of the dead or the container, or the text key of that name. Null for an ordinary pile. */
   label: string | null;
   /** The feature that manages it: piles can be listed by owner. */
   owner: string;

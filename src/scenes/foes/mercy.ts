@@ -13,8 +13,8 @@ import type { FightGround } from './fightGround';
 import type { Foe } from './foe';
 
 /**
- * A foe that leaves is removed from this distance in metres on, or after this many seconds, once it is out of sight. One
- * that does not get out of sight is removed after `most` seconds.
+ * A leaving foe is removed out of the player's sight, at this distance in metres or after this many seconds. After
+ * `most` seconds it is removed in any case.
  */
 const REMOVED = { distance: 30, seconds: 25, most: 40 } as const;
 

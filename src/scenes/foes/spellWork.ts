@@ -17,7 +17,7 @@ import type { FightGround } from './fightGround';
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
-/** Metres in front of a surface at which a spell explodes: on the riser of a stair it would spare all who stand above. */
+/** Distance in metres from a surface to the explosion. At 0, a stair would shield everybody above it. */
 const BEFORE_SURFACE_M = 0.5;
 /** Size of an impact in metres, and how many are drawn around a caster. */
 const BURST_SIZE = 1.1;

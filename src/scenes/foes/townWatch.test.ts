@@ -5,7 +5,7 @@ import { testFight } from './testFights';
 import { TownWatch } from './townWatch';
 import type { Whereabouts } from './wanderers';
 
-it('guards help players who are not wanted, and are removed out of their sight after the fight', async () => {
+it('guards help players who are not wanted, and are removed out of sight after the fight', async () => {
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);

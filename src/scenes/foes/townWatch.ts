@@ -18,7 +18,7 @@ export const KNIGHT_CITYWATCH_ID = FOE.Knight;
 const CHECK_INTERVAL_S = 2.5;
 const MAX_GUARDS = 2;
 const [NEAR_M, FAR_M] = [18, 34];
-/** Metres from which guards are removed after a fight, once they are out of sight. */
+/** Minimum distance in metres at which guards are removed after a fight, out of the player's sight. */
 const REMOVE_DISTANCE_M = 16;
 
 export class TownWatch {

@@ -119,7 +119,7 @@ export class Wanderers {
   }
 }
 
-/** Half of the player's view in radians. The first tries are for positions outside it, so that nobody appears in sight. */
+/** Half of the player's field of view in radians. The first `UNSEEN_TRIES` positions are outside it. */
 const HALF_VIEW = 1.1;
 const UNSEEN_TRIES = 8;
 

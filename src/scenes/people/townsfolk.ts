@@ -83,7 +83,7 @@ interface Body {
 
 const PET_VOICES = { dog: SOUND.BarkLoud, cat: SOUND.MeowLoud } as const;
 
-/** Answers with its voice. */
+/** A dog or cat, which barks or mews when the player uses it. */
 export function petThing(
   { services }: Pick<Stage, 'services'>,
   kind: keyof typeof PET_VOICES,

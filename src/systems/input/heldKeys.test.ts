@@ -112,7 +112,7 @@ it('keys open the menu during a journey, but nothing that needs a place', () => 
     return called.splice(0);
   };
   expect(pressAll(true)).toEqual(['pause']);
-  // A key pressed on the way does not act on arrival.
+  // A key pressed during the journey has no effect on arrival.
   input.update();
   expect(called).toEqual([]);
   expect(pressAll(false)).toEqual(['inventory', 'rest', 'pause']);

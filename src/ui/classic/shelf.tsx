@@ -70,7 +70,7 @@ export function Shelf(props: {
   );
 }
 
-/** An item on the paper below the figure. The item's lines run on, so that its comparison is visible without scrolling. */
+/** Details of an item. They share one paragraph, so that the comparison is visible without scrolling. */
 export function ItemPaper(props: {
   readonly item: ItemRecord;
   readonly wearer: Entity;

@@ -14,7 +14,7 @@ export interface Cutscene {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
-  /** Stays in sight above the choices. */
+  /** Always visible, above the choices. */
   readonly note?: string;
   /** Answers to choose from. The last one is taken if the window is closed. */
   readonly choices?: readonly string[];

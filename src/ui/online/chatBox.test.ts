@@ -47,7 +47,7 @@ it('a search also applies to lines that arrive after it', () => {
   expect([shown('region'), shown('trade')]).toEqual([false, true]);
 });
 
-it('the input field takes no more than the relay passes on', () => {
+it('the input field has the maximum length of a chat line', () => {
   new ChatBox(new FakeElement() as unknown as HTMLElement, vi.fn(), vi.fn());
   const longest = Math.min(...made.map(({ maxLength }) => maxLength));
   expect(normalizeChatText('a'.repeat(longest))).toHaveLength(longest);

@@ -91,7 +91,7 @@ export class ChatBox {
     this.#state.className = 'state';
     this.#tabs.className = 'tabs';
     this.#search.className = 'search';
-    // The rest of a longer line would not be sent.
+    // Longer lines are truncated before they are sent.
     this.#field.maxLength = MAX_LINE_LENGTH;
     this.#field.enterKeyHint = 'send';
     this.#label();

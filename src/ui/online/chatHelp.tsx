@@ -5,7 +5,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './onlineWindow.css';
 
-/** A help text, split into command and explanation. Languages have different signs between them. */
+/** Splits a help text into command and explanation. The separator depends on the language. */
 export function splitHelp(line: string): readonly [command: string, explanation: string] {
   const [sign = ''] = / [-–—] |：/.exec(line) ?? [];
   const end = line.indexOf(sign);

@@ -213,7 +213,7 @@ const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.v
 /** The window of the last click. Null for the page below all windows. */
 let clickedLayer: Element | null = null;
 
-/** Ignores the second click of a double-click if the first one has opened or closed a window. */
+/** Drops the second click of a double-click if it would go to a different window. */
 function dropSecondClick(event: MouseEvent): void {
   const layer = (event.target as Element).closest?.('.layer') ?? null;
   if (event.detail > 1 && layer !== clickedLayer) event.stopImmediatePropagation();

@@ -3,7 +3,7 @@ import { ShipPanel, type ShipPanelView } from './shipPanel';
 
 vi.mock('../hud/hudPlacer', () => ({ placeHud: () => {} }));
 
-test('the panel of a rowing boat speaks neither of a missing crew nor of sails', () => {
+test('the panel of a rowing boat hides crew and sails', () => {
   const made: { tag: string; hidden: boolean; textContent: string }[] = [];
   const createElement = (tag: string) => {
     const children: unknown[] = [];

@@ -11,10 +11,7 @@ import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
 
-/**
- * The second of two quick presses buys nothing: the first one has opened the list, or has bought a row whose place the
- * next one took.
- */
+/** Debounce time after opening the list and after a purchase: a double press must not buy the next row. */
 const DOUBLE_PRESS_MS = 400;
 
 export interface Service {

@@ -244,7 +244,7 @@ export class PlayerBody {
     copyPoint(aside, pointAlong(away, look, -along));
   }
 
-  /** Keeps the camera under water with a diver and above it with a swimmer, who could not be seen through the surface. */
+  /** Keeps the camera on the player's side of the water surface, which is opaque. */
   #keepSideOfWater(at: MutableVec3): void {
     const { body, control, controller } = this.world;
     const water = controller.scene.waterAt(at[0], at[2]);

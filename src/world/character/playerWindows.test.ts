@@ -80,7 +80,7 @@ test.each([
   { what: 'the chest of raiders', label: 'Spoils', record: CHEST_RECORD, isHeard: true },
   { what: 'a heap in a dungeon', label: null, record: null, isHeard: false },
   { what: 'the letter of a quest', label: 'Letter', record: HEAP_RECORD, isHeard: false },
-])('opening $what sounds like a lid: $isHeard', ({ label, record, isHeard }) => {
+])('opening $what plays the sound of a lid: $isHeard', ({ label, record, isHeard }) => {
   const pile = { items: [], archive: LOOT_ARCHIVE, record, label } as unknown as ItemPile;
   const { sounds } = opened((windows) => windows.openPile(pile, () => {}));
   expect(sounds).toEqual(isHeard ? [SOUND.ChestOpen] : []);

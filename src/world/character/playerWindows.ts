@@ -79,7 +79,7 @@ function showHaul(taken: readonly Haul[]): void {
 export class PlayerWindows {
   readonly #undo: (() => void)[];
   readonly #loot: QuickLoot;
-  /** Quick loot opens it again for each item. */
+  /** Quick loot calls `openPile` for each item. The lid is heard only the first time. */
   #openChest: ItemPile | null = null;
 
   constructor(

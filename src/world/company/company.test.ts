@@ -109,7 +109,7 @@ test.each([true, false])(
   },
 );
 
-test('somebody who sat at a table stands beside their stool, not on it', async () => {
+test('a companion who was seated starts beside the stool', async () => {
   const stool = [[-0.2, 0, 2.8] as const, [0.2, 0.46, 3.2] as const] as const;
   const table = [[-0.8, 0, 3.3] as const, [0.8, 0.75, 4.3] as const] as const;
   const [x, y, z] = (await beside(friend, {}, [stool, table])).stage.foes[0]!.feet;
@@ -121,7 +121,7 @@ test('nobody walks beside the player for a vision', async () => {
   expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);
 });
 
-test('a companion from a save of a lower level has the level of the player, and their wounds', async () => {
+test('a companion who was saved at a lower level gets the level of the player and keeps their wounds', async () => {
   const { stage } = await beside(friend, { a: { level: 1, health: 0.5, down: null } });
   const { maxHealth } = new Companion(friend, 3).entity;
   expect(stage.foes[0]?.entity).toMatchObject({ maxHealth, health: Math.ceil(maxHealth / 2) });

@@ -44,7 +44,7 @@ const COMPANION = v.object({
 /** By id. */
 const SAVED = savedForm('company', book(COMPANION, 20));
 
-/** The place itself, or free floor beside it: somebody who sat there would stand on their chair. */
+/** The position itself, or free floor beside it if furniture is there: companions would stand on their chair. */
 function besideSeat({ collider, random }: FightStage, at: MutableVec3): MutableVec3 | null {
   const [x, y, z] = at;
   if (collider.sphereOverlaps([x, y + 0.5, z], 0.3).length === 0) return at;

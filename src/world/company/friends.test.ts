@@ -60,7 +60,7 @@ test.each([
   expect(topic?.answer?.('normal')).toMatch(answer);
 });
 
-test('a friend who was asleep comes along from beside the bed, not from the bed', () => {
+test('a friend who was asleep starts beside the bed', () => {
   const who = orla.res as unknown as Resident;
   const { company, talk } = begin([{ living: { res: who, town: null! }, feet: [2, 0, 1] }]);
   const scene = { location: { mapTableData: { mapId: 3 } } };

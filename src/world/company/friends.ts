@@ -83,7 +83,7 @@ export class Friends {
     const { creatures } = this.world.controller.scene.stage;
     this.world.living.moveAway(friend.town, friend.res.id);
     const body = creatures.all.find(({ living }) => living?.res === friend.res);
-    // Sleepers have got out of bed since the player spoke to them.
+    // Sleepers get out of bed when spoken to, so use their current position.
     const at = this.world.origin.follow(body?.feet ?? from);
     body?.comesAlong?.();
     this.#goWith([...this.#friends, friend], { friend, at });

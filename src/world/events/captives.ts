@@ -27,7 +27,7 @@ const THANKS = { gold: 45, reputation: 3 } as const;
 interface Cages {
   readonly captives: Captives;
   batch: BillboardBatch;
-  /** Functions that remove the living captives as things to use. */
+  /** Remove the living captives from the things that the player can use. */
   readonly people: (() => void)[];
   isHeard: boolean;
 }

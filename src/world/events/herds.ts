@@ -22,7 +22,7 @@ const FLIGHT_S = 7;
 /** Least height above the water, and greatest slope, that animals walk on. */
 const MIN_HEIGHT = 0.4;
 const MAX_SLOPE = 1.2;
-/** Height of an animal's middle in metres, and the room that it needs around it. */
+/** Collision sphere of an animal: height of its centre and radius in metres. */
 const [MIDDLE_M, ROOM_M] = [0.8, 0.35];
 
 interface Animal {

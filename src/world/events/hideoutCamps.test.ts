@@ -112,7 +112,7 @@ it('friends see the same names and the same leader in a camp', () => {
   expect(calls[0]).toEqual(calls[1]);
 });
 
-it('camps that a town hears of rarely have bands of the same name', () => {
+it('bands near a town rarely share a name', () => {
   const camps = campsAt(0);
   let names = 0;
   for (let town = 0; town < 10; town++) {
@@ -124,7 +124,7 @@ it('camps that a town hears of rarely have bands of the same name', () => {
   expect(names).toBeGreaterThan(165);
 });
 
-it('a clan is called after its leader', () => {
+it('a clan has the surname of its leader', () => {
   const band = { key: '5,5:1', name: null, orcs: false, giants: false, hideout: { px: 5, py: 5, region: 1 } };
   const { stage } = testFight();
   const folk = new BandFolk(

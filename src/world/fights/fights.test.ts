@@ -56,18 +56,18 @@ it('guards do not wait in a palace for a player who was arrested in the street',
   expect(palace?.foes?.map(({ owner }) => owner)).toEqual(['wanderer']);
 });
 
-it('an empty chest says so in the room, but not in its window, where things are put in', () => {
+it('an empty chest is labelled as empty, but its window is not', () => {
   const { fights } = openFights();
   const chest = { key: 'chest0', label: 'Chest', items: [] } as unknown as ItemPile;
   expect([fights.pileSign(chest), fights.pileName(chest)]).toEqual(['Chest (empty)', 'Chest']);
 });
 
-it("a murdered person's things are their remains, not a container with their name", () => {
+it('the items of a murdered person are labelled as their remains', () => {
   const remains = { key: 'pile0', owner: OF_VICTIM, label: 'Ann', items: [] } as unknown as ItemPile;
   expect(openFights().fights.pileName(remains)).toBe(t('combat.remains', { name: 'Ann' }));
 });
 
-it('a chest has its name in the language that the player has chosen meanwhile', () => {
+it('the name of a chest follows a change of language', () => {
   const { fights } = openFights();
   const chest = { key: 'chest0', label: 'combat.chest', items: [] } as unknown as ItemPile;
   setLanguage('de', { table: new Map([['combat.chest', 'Truhe']]) });

@@ -488,7 +488,7 @@ export class Fights implements FightHost, OwnFight {
     return this.isBody(pile) ? t('combat.remains', { name }) : name;
   }
 
-  /** What the player reads when they look at it. */
+  /** Label for a player who looks at the pile. */
   pileSign(pile: ItemPile): string {
     const foe = this.#stage?.foes.find(({ key }) => key === pile.key);
     const name = this.pileName(pile);

@@ -5,7 +5,7 @@ import type { AccountService } from '../../net/account/accountService';
 import { onHudText } from '../../ui/notify';
 import { announceCommissions } from './commissions';
 
-test('crafters read who has commissioned a piece from them, also while they were away', async () => {
+test('crafters are notified of open and new commissions that name them', async () => {
   const rows = [
     { asked: true, poster: 'Ann' },
     { asked: true, poster: 'Ann' },

@@ -49,10 +49,10 @@ function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commi
   ];
 }
 
-/** Posters whose commissions are shown on arrival. Notice boards have all. */
+/** Maximum number of posters shown on arrival. Notice boards list all commissions. */
 const MAX_LINES = 3;
 
-/** Shows a line for each commission that names this crafter: now for earlier ones, later for each new one. */
+/** Shows commissions that name this crafter: open ones now, new ones on arrival. Returns the unsubscribe function. */
 export function announceCommissions(
   client: Pick<RareziSessionClient, 'notice'>,
   service: Pick<AccountService, 'ask'>,

@@ -80,7 +80,7 @@ test.each([
   expect(play.game.outcomes).toEqual(outcomes);
 });
 
-test('a quest is lost if the player has killed the shopkeeper whom it needs', () => {
+test('killing a shopkeeper that a quest needs loses the quest', () => {
   const play = start('_met_ task:\nclicked npc _friend_\nend quest\n');
   play.quest.resources.set('_friend', { ...play.quest.getPerson('_friend')!, npc: '1000:3:42' });
   companyOf(play).company.slain({ seed: 42 });

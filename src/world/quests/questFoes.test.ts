@@ -234,7 +234,7 @@ test('a quest is notified of foes that die, but not of those that it killed itse
   expect(handle).toHaveBeenCalledTimes(1);
 });
 
-test('foes that belong to no quest are reported by their kind, but not companions', () => {
+test('deaths of foes without a quest are reported by kind, those of companions are not', () => {
   const { stage } = testFight();
   const { strangerKilled, foeDied } = foesOf('', 1, stage);
   const [harpy, friend] = [FOE.Harpy, FOE.Knight].map((kind) =>

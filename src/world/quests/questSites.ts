@@ -281,7 +281,7 @@ export class QuestSites {
     return housesOf(location, this.world.data.blocksOf(location)).map((house) => ({ ...house, location }));
   }
 
-  /** The people whom the town itself has in a building. Those whom the player courts are no strangers for a quest. */
+  /** The residents of a building, without people of quests. Relatives and partners of the player are no keepers. */
   residentsOf({ mapId, buildingKey }: QuestSite): ResidentFacts[] {
     const location = this.#onPixel(mapId);
     if (!location) return [];

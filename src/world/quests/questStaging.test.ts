@@ -110,7 +110,7 @@ test.each([
   expect(place.mock.calls[0]?.[2].position[0]).toBe(expected);
 });
 
-test('two items lie beside each other and beside the person who has the only marked place of a house', () => {
+test('items and people in a house with a single marker do not overlap', () => {
   const play = start('place item _gem_ at _house_\nplace item _note_ at _house_\n', {
     people: 'Item _gem_ trinket\nItem _note_ trinket\nPlace _house_ local house2\n',
     inside: '_house',
@@ -124,7 +124,7 @@ test('two items lie beside each other and beside the person who has the only mar
   expect(Math.min(...gaps)).toBeGreaterThan(0.7);
 });
 
-test('a dead body in a house looks like the person who was there', () => {
+test('a dead body has the sprite of the person who was at its place', () => {
   const play = start('place npc _victim_ at _house_\nhide npc _victim_\nplace item _body_ at _house_\n', {
     people:
       'Item _body_ dead_body\nPerson _victim_ group Resident1 looks nobleMan local\nPlace _house_ local house2\n',

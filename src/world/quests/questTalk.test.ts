@@ -7,7 +7,7 @@ import type { QuestMessages } from './host/messages';
 import { QuestPeople } from './questPeople';
 import { QuestTalk } from './questTalk';
 
-/** Returns a function that speaks to a shopkeeper, and whether the quest replaces the usual conversation. */
+/** The returned function talks to a shopkeeper. True if the quest replaces the usual conversation. */
 function speakerTo({ engine, quest }: Play, symbol: string): () => boolean {
   const npc = '7:3:42';
   quest.resources.set(symbol, { ...quest.getPerson(symbol)!, npc, isIndividualNPC: true });
@@ -36,7 +36,7 @@ function speakerTo({ engine, quest }: Play, symbol: string): () => boolean {
 test.each([
   ['has heard their errand', '_met_ task:\nclicked npc _friend_\nsay 1011\n', [true, false]],
   ['always gets the same word from them', 'clicked npc _friend_ say 1011\n', [false, false]],
-])('a shopkeeper with a part in a quest still serves a player who %s', (_, logic, replaced) => {
+])('a shopkeeper of a quest still serves a player who %s', (_, logic, replaced) => {
   const speak = speakerTo(start(logic), '_friend');
   expect([speak(), speak()]).toEqual(replaced);
 });

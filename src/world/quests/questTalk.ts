@@ -110,7 +110,7 @@ export class QuestTalk {
     return true;
   }
 
-  /** The tasks that have done something, of the quests in which a resident has a part. Empty for other people. */
+  /** Finished tasks of the quests with this resident, as text for comparison. Empty for other people. */
   #progressWith(npc: string): string {
     const isIn = ({ questor, resources }: Quest) =>
       questor === npc ||
@@ -183,7 +183,7 @@ export class QuestTalk {
     return t('quest.way.away', way);
   }
 
-  /** The answer about a topic, followed by the way if it leaves out the town. */
+  /** The answer about a topic, with directions if it does not mention the town. */
   #about(topic: QuestTopic): string | null {
     const answer = textOf(answerTopic(this.engine, topic));
     const site = answer && siteLeftOut(this.engine, topic, answer);

@@ -20,7 +20,7 @@ function playForKeeper() {
   return { ...play, keeperIsIn };
 }
 
-test('a keeper to whom a quest leads waits in the shop until they are dead, and the quest shows no second one', () => {
+test('a shopkeeper of a quest stays in the shop while alive, without a duplicate', () => {
   const { quest, keeperIsIn } = playForKeeper();
   expect(keeperIsIn()).toBe(3);
   expect(standsAt(quest, quest.getPerson('_friend')!)).toBeNull();
@@ -28,7 +28,7 @@ test('a keeper to whom a quest leads waits in the shop until they are dead, and 
   expect(keeperIsIn()).toBeUndefined();
 });
 
-test('a keeper stays for one quest although another, which they gave, hides them', () => {
+test('a shopkeeper stays for one quest even if another quest hides them', () => {
   const { engine, keeperIsIn } = playForKeeper();
   const giver = { npc: KEEPER, name: 'Ann Fenn', sex: 'female', faction: 41, site: null } as const;
   const given = engine.startQuestImmediate(engine.setUp('T', giver)!);

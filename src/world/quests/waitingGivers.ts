@@ -23,7 +23,7 @@ export function readTownId(npc: string): { town: number; building: number; seed:
 const hasLeft = ({ giver }: Quest): boolean =>
   giver !== undefined && (giver.hidden || giver.destroyed || (giver.at !== null && giver.at !== 'home'));
 
-/** Keepers of shops and inns who are to meet the player there. */
+/** Ids of the shopkeepers and innkeepers to whom a quest leads. */
 const keepersOf = (quest: Quest): readonly string[] =>
   [...quest.resources.values()].flatMap((one) =>
     one.kind === 'Person' && one.isIndividualNPC && readTownId(one.npc) && !isGone(quest, one.symbol)
@@ -48,7 +48,7 @@ export class WaitingGivers {
     this.#houses.clear();
     const quests = [...this.engine.quests.values()];
     const givers = quests.map((quest) => ({ npc: quest.questor, away: hasLeft(quest) }));
-    // Keepers come last: they stay for their quest even if another one, which they gave, hides them.
+    // Later entries win: a keeper stays for one quest even if another quest hides them.
     const keepers = quests.flatMap(keepersOf).map((npc) => ({ npc, away: false }));
     for (const { npc, away } of [...givers, ...keepers]) {
       const person = readTownId(npc);

@@ -25,7 +25,7 @@ it.each([
   { off: 53, isTold: false },
   { off: 90, isTold: false },
 ])(
-  'a carrack sails $off degrees off the wind; the player is told that she hardly moves: $isTold',
+  'a carrack at $off degrees to the wind shows the message that sails have no drive: $isTold',
   ({ off, isTold }) => {
     const orders = new SailOrders({} as HelmWish, { yaw: Math.PI, speed: 7 });
     const hull = HULLS.find(({ name }) => name === 'Carrack')!;

@@ -21,9 +21,9 @@ import { hudText } from '../../ui/notify';
 import type { Boat } from './boat';
 import { boatVolume, MOD } from './seaMod';
 
-/** Fractions of full drive below which the square sails only flap, and below which the small headsail moves no ship. */
+/** Minimum fraction of full drive for the square sails, and for the small headsail alone, to move a ship. */
 const [MIN_DRIVE, MIN_HEADSAIL_DRIVE] = [0.06, 0.2];
-/** Seconds until the player is told that the sails do not pull. */
+/** Seconds without drive until a message is shown. */
 const IDLE_MESSAGE_S = 2.5;
 /** Radians per second. */
 const TRIM_SPEED = 0.6;

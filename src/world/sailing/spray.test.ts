@@ -7,7 +7,7 @@ import type { Renderer } from '../../render/renderer';
 import { BOAT_MODELS } from './boatModels';
 import { Spray } from './spray';
 
-it('spray of a fast rowboat stays at her bow and does not fall into her', () => {
+it('spray of a fast rowboat does not fall behind the bow', () => {
   const context = {
     models: BOAT_MODELS,
     particleRandom: seededRandom(1),

@@ -51,7 +51,7 @@ export class Spray {
     if (!this.#isSeen) return;
     for (const system of this.#bow) {
       system.strength = bow;
-      // She would sail through drops that stay behind, and they would fall on her deck.
+      // Drops without the boat's speed would fall on her deck.
       system.drift = speed;
     }
     for (const system of this.#stern) {

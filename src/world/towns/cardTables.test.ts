@@ -10,7 +10,7 @@ import type { TownTalk } from './townTalk';
 
 vi.mock('../../ui/cards/cardTableWindow', () => ({ showCardTable: vi.fn() }));
 
-test('guests at the table play, but not those who are asleep or upstairs', () => {
+test('only awake guests on the floor of the table join a game', () => {
   const guest = (name: string, position: Vec3, more: object = {}) =>
     ({ name, position, factionId: 0, nameSeed: 1, ...more }) as unknown as StandingPerson;
   const people = [

@@ -68,7 +68,7 @@ test.each([
   expect(keeper!.place).toEqual({ building: shop, flat: 1 });
 });
 
-test('the player may enter the home of their spouse at night and sleep there, but not the lodging of a child', () => {
+test('the home of a spouse is open at night, the lodging of a child is not', () => {
   const living = { emigrants: [], isDead: (_: number, id: string) => id === '5.a' };
   const played = new Emitter<[seconds: number]>();
   const world = testWorld({ clock: { ownMinutes: 0 }, living, played, player: testCharacter() });

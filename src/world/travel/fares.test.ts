@@ -7,7 +7,7 @@ import { offerWays } from './fares';
 const showServices = vi.hoisted(() => vi.fn<(host: ServiceListHost) => void>());
 vi.mock('../../ui/trade/serviceList', () => ({ showServices }));
 
-test('passengers of a carriage read when they arrive, and that gates are shut then', () => {
+test('destinations of a carriage show the arrival time, and that gates are shut then', () => {
   const world = testWorld({ player: testCharacter(), minutes: () => 16 * 60 });
   const way = { name: 'Here', region: 'There', pixel: { x: 1, y: 1 }, price: 5 };
   const ways = [2, 8].map((hours) => ({ ...way, minutes: hours * 60 }));

@@ -26,7 +26,7 @@ export function drawHorseHead(
     record: HANDS_VIEW.saddle,
     frame: Math.floor(ridden / STRIDE_M / 2) % FRAMES,
     x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
-    // Above the lower edge of the view, the end of the neck would show.
+    // A higher picture would show the lower end of the neck.
     y: Math.min(0, y - VIEW_BEYOND - LOWERED_BY),
     height: 1 + VIEW_BEYOND * 2,
     mirrored: false,

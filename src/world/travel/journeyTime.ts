@@ -81,7 +81,7 @@ export const outOfTheSun = <Plan extends JourneyLength>(
   plan: Plan,
 ): Plan => (liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan);
 
-/** The hour at which a journey of these minutes ends, and what the player finds shut then. */
+/** Arrival time of a journey, with a note if the town's gates and shops are shut then. */
 export function arrivalText(
   world: Uses<'minutes' | 'player' | 'sharesLand'>,
   minutes: number,

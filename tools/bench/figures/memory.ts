@@ -29,8 +29,8 @@ const [READINGS, READING_INTERVAL_MS] = [40, 500];
 const TIMEOUT_S = 1800;
 
 /**
- * Without unchanged pages of the browser's program (some 40 MB): they count as private only as long as no other process
- * uses the same ones, and the system can drop them.
+ * Modified private memory. Unmodified pages of the browser's executable (some 40 MB) are left out: the system can drop
+ * them, and they are private only while no other process maps them.
  */
 function privateMegabytes(pid: number): number {
   const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');

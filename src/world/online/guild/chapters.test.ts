@@ -34,10 +34,10 @@ test('Merit that could not be reported is sent again, once', async () => {
 });
 
 test.each([
-  ['a chair that the player has won', 7, [{ guild: 'FightersGuild', rank: 9 }], 9],
-  ['a chair that the player has lost', 8, [], 7],
+  ['a chair that they won', 7, [{ guild: 'FightersGuild', rank: 9 }], 9],
+  ['a chair that they lost', 8, [], 7],
   ['nothing if the rank stays', 7, [], 7],
-])('on arrival, players read of %s', async (_, before, chairs, after) => {
+])('on arrival, players are notified of %s', async (_, before, chairs, after) => {
   const player = testCharacter({ guilds: [{ guild: 'FightersGuild', rank: before }] } as object);
   const lines: string[] = [];
   const stop = onHudText((line) => lines.push(line));

@@ -42,7 +42,7 @@ function chapterNotes(): readonly string[] {
   return [rank!, '', standing!];
 }
 
-/** Names the chair that the player has now, or says why they have none any more. */
+/** HUD line for a new chair, or the reason why the player has lost theirs. */
 function rankNews(name: string, { guild, rank }: Membership): string {
   const title = GUILDS.find(({ key }) => key === guild)?.titles[rank] ?? '';
   return rank > MAX_REVIEW_RANK

@@ -11,24 +11,21 @@ import { OwnGuild } from './ownGuild';
 const wolves = { id: 'w', name: 'Wolves', tag: 'WO' };
 
 test.each([
-  ['somebody who asked to join', { guild: { ...wolves, wishes: [{ id: 'b', name: 'Ben' }] } }, 'Ben'],
+  ['a request to join', { guild: { ...wolves, wishes: [{ id: 'b', name: 'Ben' }] } }, 'Ben'],
   ['an invitation', { invitations: [wolves] }, 'Wolves'],
-] as [string, UnknownRecord, string][])(
-  'players who come back read of %s meanwhile',
-  async (_, news, name) => {
-    const lines: string[] = [];
-    const stop = onHudText((line) => lines.push(line));
-    const own = new OwnGuild(
-      testWorld({ boards: { pages: { answer: () => {} } } } as never),
-      { notice: new Emitter() } as unknown as RareziSessionClient,
-      { ask: async () => ({ ok: true, ...news }) } as unknown as AccountService,
-      'ann',
-      {} as Offers,
-      () => {},
-      async () => {},
-    );
-    await own.begin();
-    stop();
-    expect(lines).toEqual([expect.stringContaining(name)]);
-  },
-);
+] as [string, UnknownRecord, string][])('on arrival, players are notified of %s', async (_, news, name) => {
+  const lines: string[] = [];
+  const stop = onHudText((line) => lines.push(line));
+  const own = new OwnGuild(
+    testWorld({ boards: { pages: { answer: () => {} } } } as never),
+    { notice: new Emitter() } as unknown as RareziSessionClient,
+    { ask: async () => ({ ok: true, ...news }) } as unknown as AccountService,
+    'ann',
+    {} as Offers,
+    () => {},
+    async () => {},
+  );
+  await own.begin();
+  stop();
+  expect(lines).toEqual([expect.stringContaining(name)]);
+});

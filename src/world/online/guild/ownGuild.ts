@@ -22,7 +22,7 @@ import type { Uses } from '../../uses';
 
 /** Milliseconds until the question about an invitation disappears. */
 const QUESTION_MS = 45_000;
-/** Requests to join, and invitations, that are shown on arrival. The guild window has all. */
+/** Maximum number of requests to join, and of invitations, shown on arrival. The guild window lists all. */
 const MAX_LINES = 3;
 
 export class OwnGuild {

@@ -17,7 +17,7 @@ const fight = () =>
     until: (isDone) => (isDone() ? Promise.resolve() : new Promise(() => {})),
   });
 
-test('words that must not interrupt a fight are a line on the screen', () => {
+test('a message marked as an aside is shown on the HUD', () => {
   new QuestMessages(fight()).tell({ lines: [{ text: '"Stop' }, { text: 'them!"' }], isAside: true });
   expect(hudText).toHaveBeenCalledWith('"Stop them!"');
 });

@@ -12,7 +12,7 @@ const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
 const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
 
-/** The task that ends a hunter's quest if the player was cured in another way. */
+/** Task that ends the quest of a cure if another cure was faster. */
 const CURED = '_cured';
 
 /** Skills from which the Thieves Guild and the Dark Brotherhood write to the player. */

@@ -52,7 +52,7 @@ test('the player is told once when a letter of marque runs out', () => {
   expect(told()).toBe(1);
 });
 
-test('a letter of marque that is bought before the last one has run out is valid for longer', () => {
+test('renewing a letter of marque early adds to the remaining days', () => {
   const world = testWorld({ played: new Emitter(), clock: { ownMinutes: 1000 }, player: { gold: 5000 } });
   const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
   const daysAfter = (crown: number) => {

@@ -159,7 +159,7 @@ export class PrivateerDesk {
 
   buyMarque({ name }: Crown): string {
     if (!pay(this.world.player, MARQUE.price)) return t('trade.refuse.tooPoor');
-    // A second letter from the same crown is added to the first.
+    // A renewal from the same crown extends the current letter.
     const from = this.marque?.crown === name ? Math.max(this.#now, this.marque.until) : this.#now;
     this.marque = { crown: name, until: from + MARQUE.days * MINUTES_PER_DAY };
     this.#addLogLine('sea.log.marque', { crown: name });

@@ -165,7 +165,7 @@ it('a ship that burns down after loading is still the victory of the player who 
   expect(later.desk.recordVictory).toHaveBeenCalledOnce();
 });
 
-it('a ship that sails into the night lights her lantern, and puts it out in the morning', () => {
+it('the lantern of a ship is lit at night only', () => {
   const { ships, pass, clock } = atSea();
   const ship = ships.spawnShip(SEA_SHIPS[0]!);
   const isLitAt = (hour: number) => {

@@ -107,7 +107,7 @@ it.each(SITES)('no large piece of %s floats', (layoutName) => {
   expect(floating.map(({ low, high }) => [...low, ...high])).toEqual([]);
 });
 
-it.each(SITES)('the player can get to everybody and to all loot of %s', (layoutName) => {
+it.each(SITES)('all people and loot of %s are reachable', (layoutName) => {
   const { site, solid, climbedTo } = standing(layoutName);
   solid.addGround('ground', new HeightField({ cells: 14, cellSize: 8, height: () => 0 }, -12, 0, -12));
   const [east, north] = site.size;

@@ -173,8 +173,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [448, hut(5.2, 6.4, 0)],
   [450, hut(4.4, 5.2, 0)],
   [43502, lookout(0.36, -2.7, [-1.6, 1.6], [1.4, 4.6])],
-  // A lookout on a trunk along the x axis. One camp has it upright, another one has it fallen: there the trunk must be
-  // long enough to reach the ground.
+  // Lookout platform on a trunk along the x axis. `WOX_BanditCamp_09` tilts it, so the trunk must reach the ground.
   [
     41738,
     (b) => {
