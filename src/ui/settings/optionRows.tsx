@@ -74,7 +74,7 @@ function BoundRow({ section, option, spec, value, write }: Bound) {
 
 const UNITS: Readonly<Record<'percent' | 'number' | 'degrees', (value: number) => string>> = {
   percent: (value) => formatSettingValue(value, { format: 'pct' }),
-  degrees: (value) => `${Math.round(value)}°`,
+  degrees: (value) => formatSettingValue(value, { format: '°' }),
   number: (value) => formatSettingValue(value),
 };
 

@@ -6,7 +6,7 @@ import { t } from '../words';
 export interface SettingValueFormat {
   /** Values below this are shown as off. */
   readonly offBelow?: number;
-  /** `raw`, `pct`, `mult`, or a unit that follows the number. */
+  /** `raw`, `pct` (a fraction), `mult`, or a unit that follows the number. */
   readonly format?: string;
 }
 
@@ -14,7 +14,9 @@ export function formatSettingValue(value: number, { offBelow, format }: SettingV
   if (offBelow !== undefined && value < offBelow) return t('menu.toggle.off');
   if (format === 'raw') return numberText(value);
   if (format === 'pct') return percentText(value);
+  if (format === '%') return percentText(value / 100);
   if (format === 'mult') return `x${numberText(value, 1)}`;
   const number = numberText(Math.round(value * 100) / 100);
+  if (format === '°') return `${number}°`;
   return format === undefined ? number : `${number} ${format}`;
 }
