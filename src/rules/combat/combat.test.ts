@@ -311,4 +311,13 @@ describe('a telegraphed blow', () => {
     for (const height of [Number.NEGATIVE_INFINITY, 0.8])
       expect(slopeOn((x) => (x > 1 ? height : 0))).toEqual([0, 0]);
   });
+
+  it('reaches as far uphill as downhill', () => {
+    const hillside = ([x, y]: Vec3, [east, up]: Vec3, most: number) => {
+      const away = (y - 0.4 * x) / (0.4 * east - up);
+      return away > 0 && away <= most ? away : Number.POSITIVE_INFINITY;
+    };
+    const foe = { feet: [0, 0, 0], yaw: 0, collider: { raycast: hillside } } as const;
+    for (const free of announceBlow(foe, RING_BLOW_SHAPE, 'iron').reach) expect(free).toBe(4);
+  });
 });

@@ -114,13 +114,17 @@ function slopeAlong({ feet: [x, y, z], collider }: Striker, east: number, north:
 export function announceBlow(striker: Striker, shape: BlowShape, guard: BlowGuard): TelegraphedBlow {
   const { feet, yaw, collider } = striker;
   const [x, y, z] = feet;
+  const slope = [slopeAlong(striker, 1, 0), slopeAlong(striker, 0, 1)] as const;
   const reach = Array.from({ length: SECTORS }, (_, sector) => {
     const angle = yaw + (sector * 2 * Math.PI) / SECTORS;
-    const direction = [Math.sin(angle), 0, Math.cos(angle)] as const;
-    const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, shape.outer);
-    return Number.isFinite(free) ? free : shape.outer;
+    const [east, north] = [Math.sin(angle), Math.cos(angle)];
+    // Parallel to the ground, or the slope above the foe would count as a wall.
+    const rise = slope[0] * east + slope[1] * north;
+    const length = Math.hypot(1, rise);
+    const direction = [east / length, rise / length, north / length] as const;
+    const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, shape.outer * length);
+    return Number.isFinite(free) ? free / length : shape.outer;
   });
-  const slope = [slopeAlong(striker, 1, 0), slopeAlong(striker, 0, 1)] as const;
   return { origin: [x, y, z], yaw, shape, guard, reach, slope };
 }
 
