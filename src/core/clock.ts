@@ -15,6 +15,9 @@ export function hourText(minutes: number): string {
 /** Real seconds that pass in a number of game minutes, unless the player rests. */
 export const playSeconds = (minutes: number): number => (minutes * 60) / GAME_SECONDS_PER_SECOND;
 
+/** The same in real minutes, rounded up, for players to read. */
+export const playMinutes = (minutes: number): number => Math.ceil(playSeconds(minutes) / 60);
+
 /** Time runs this many times as fast for each point of haste. */
 const HASTE_FACTOR = 3;
 /** Approximate length of a hurried step in seconds. */

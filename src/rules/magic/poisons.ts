@@ -1,6 +1,6 @@
 /** Poisons from weapons, drinks and stings. Drugs are poisons as well. */
 
-import { playSeconds } from '../../core/clock';
+import { playMinutes } from '../../core/clock';
 import type { RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
 import { restoreMagicka } from '../character/vitals';
@@ -56,5 +56,5 @@ export function poisonWarning({ activeEffects, health }: Entity): string | null 
     minutes = Math.max(minutes, Math.ceil(minutesLeft));
   }
   // On the player's own clock, as in the list of effects.
-  return harm < health ? null : t('rest.refusal.poison', { n: Math.ceil(playSeconds(minutes) / 60) });
+  return harm < health ? null : t('rest.refusal.poison', { n: playMinutes(minutes) });
 }

@@ -24,3 +24,8 @@ test('the worth of a soul trap includes the soul that a shop pays for', () => {
   const worth = itemLines(trap, owner).find((line) => line.startsWith('Worth'));
   expect(Number(worth?.replace(/\D/g, ''))).toBeGreaterThan(sellingPrice(owner, trap, 1));
 });
+
+test('a partly burnt torch shows the minutes of play that are left, not those of the game clock', () => {
+  const torch = { ...makeByName('Torch'), burnsFor: 60 };
+  expect(itemLines(torch, testCharacter())).toContain('burns for 5 minutes more');
+});

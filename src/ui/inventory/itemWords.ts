@@ -1,5 +1,6 @@
 /** Texts about items. */
 
+import { playMinutes } from '../../core/clock';
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
 import { QUALITIES } from '../../rules/crafts/professions';
 import type { Entity, SpellEffect } from '../../rules/entity';
@@ -135,7 +136,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
       team ? t(team, { kg: WAGON_CAPACITY }) : t('gear.weight', { kg }),
       t('gear.worth', { gold: fullWorth(item) }),
     );
-  if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
+  if (item.burnsFor) lines.push(t('gear.burnsFor', { n: playMinutes(item.burnsFor) }));
   if (isMap(item)) lines.push(t('gear.does.map'));
   const spell = drinkable(item);
   if (spell) lines.push(...spell.effects.map((effect) => drinkText(wearer, effect)));
