@@ -385,7 +385,10 @@ export class Renderer implements PositionHolder {
     return this.#bodies.createBody(mesh, bones);
   }
 
-  /** Flats of one record that the caller animates. For many that never change, `createFlats` is cheaper. */
+  /**
+   * Flats of one record that the caller animates. For many that never change, `createFlats` is cheaper. A number as
+   * `size` is the longer side in metres.
+   */
   createBillboardBatch(
     archive: number,
     record: number,

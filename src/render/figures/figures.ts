@@ -67,7 +67,7 @@ class StandingFigure implements Figure {
 class Billboards implements BillboardBatch {
   readonly archive: number;
   readonly record: number;
-  readonly size: { readonly w: number; readonly h: number };
+  readonly size: number | { readonly w: number; readonly h: number };
   readonly positions: readonly MutableVec3[];
   frame = 0;
   visible = true;
@@ -87,7 +87,7 @@ class Billboards implements BillboardBatch {
     figures: Figures,
     archive: number,
     record: number,
-    size: { readonly w: number; readonly h: number },
+    size: number | { readonly w: number; readonly h: number },
     positions: readonly Vec3[],
   ) {
     this.#figures = figures;
@@ -163,8 +163,7 @@ export class Figures {
     size: number | { readonly w: number; readonly h: number },
     positions: readonly Vec3[],
   ): BillboardBatch {
-    const sides = typeof size === 'number' ? { w: size, h: size } : size;
-    const batch = new Billboards(this, archive, record, sides, positions);
+    const batch = new Billboards(this, archive, record, size, positions);
     this.#billboards.add(batch);
     return batch;
   }
@@ -258,14 +257,18 @@ export class Figures {
       (record.glows ? SPRITE_FLAGS.glows : 0) |
       (batch.thins ? SPRITE_FLAGS.thins : 0);
     const { positions, own, size } = batch;
+    const { worldWidth, worldHeight } = record;
+    const scale = typeof size === 'number' ? size / Math.max(worldWidth, worldHeight) : 1;
+    const wide = typeof size === 'number' ? worldWidth * scale : size.w;
+    const high = typeof size === 'number' ? worldHeight * scale : size.h;
     const shown = this.#size;
     shown[2] = 1;
     for (let at = 0; at < positions.length; at++) {
       const position = positions[at]!;
       const share = own ? own[at]!.size : 1;
       if (share === 0) continue;
-      const w = size.w * share;
-      const h = size.h * share;
+      const w = wide * share;
+      const h = high * share;
       shown[0] = w;
       shown[1] = h;
       if (!view.seesAround(position, w, 0, h)) continue;

@@ -2,7 +2,6 @@
  * Item piles in a scene: remains, dropped items, chests, arrows that stuck. Each can be opened and emptied.
  */
 
-import { lookOfPicture } from '../../core/codes/people';
 import { FLYING_ARROW_ARCHIVE, ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Releasable } from '../../render/types';
@@ -40,8 +39,6 @@ export interface PileWishes {
   readonly owner?: string;
   readonly record?: number | null;
   readonly archive?: number;
-  /** Size of the sprite in metres. */
-  readonly size?: number;
   readonly unsaved?: boolean;
   /** Default: the same as `unsaved`. A feature that saves the list itself passes false. */
   readonly noStore?: boolean;
@@ -55,7 +52,6 @@ export interface PileWishes {
 interface Entry {
   readonly pile: ItemPile;
   readonly thing: Thing;
-  readonly size: number;
   sprites: readonly Releasable[];
   /** Key of the sprites that are shown now: they are only replaced if it changes. */
   shown: string;
@@ -64,7 +60,6 @@ interface Entry {
 interface Look {
   readonly archive: number;
   readonly record: number;
-  readonly size: number | { readonly w: number; readonly h: number };
   readonly position: Vec3;
 }
 
@@ -90,8 +85,8 @@ export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3
 export const HEAP_RECORD = 0;
 export const CHEST_RECORD = 1;
 export const GOLD_RECORD = 7;
-const HEAP_SIZE = 0.7;
-const [THING_SIZE, PAINTING_SIZE] = [0.42, 0.95];
+/** Minimum of a sprite's longer side in metres. Smaller ones would be hard to find. */
+const MIN_SIZE_M = 0.42;
 /** Up to this many items have their own sprites, `SPRITE_GAP_M` metres apart; more are shown as a heap. */
 const MAX_SPRITES = 7;
 const SPRITE_GAP_M = 0.34;
@@ -144,7 +139,7 @@ export class ItemPiles {
       use: () => this.words.open(pile),
     };
     this.stage.things.add(thing);
-    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, sprites: [], shown: '' };
+    const entry: Entry = { pile, thing, sprites: [], shown: '' };
     this.#entries.set(pile, entry);
     this.#refresh(entry);
     return pile;
@@ -175,34 +170,28 @@ export class ItemPiles {
   }
 
   /** The sprites of a pile: one for the whole, or one for each of a few dropped items. */
-  #looksOf({ pile, size }: Entry): readonly Look[] {
+  #looksOf({ pile }: Entry): readonly Look[] {
     const { items, archive, record, position, owner } = pile;
     if (record === null || items.length === 0) return [];
     // Where nobody has fought, the archive may still be loading.
     const isLoading = archive === LOOT_ARCHIVE && !this.stage.art.renderer.hasArchive(archive);
-    const heap = isLoading ? [] : [{ archive, record, size, position }];
+    const heap = isLoading ? [] : [{ archive, record, position }];
     if (![DROPPED, OF_QUEST].includes(owner) || items.length > MAX_SPRITES) return heap;
     const [x, y, z] = position;
     const looks = items.flatMap((item, place): Look[] => {
       const [of, own] = itemWorldTexture(item) ?? [];
       if (of === undefined || own === undefined || !this.stage.art.renderer.hasArchive(of)) return [];
       const away = place === 0 ? 0 : SPRITE_GAP_M;
-      const isBody = lookOfPicture(of, own) !== null;
       const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
-      return [
-        {
-          archive: of,
-          record: own,
-          size: isBody
-            ? this.stage.art.renderer.spriteSize(of, own)
-            : item.group === 'Paintings'
-              ? PAINTING_SIZE
-              : THING_SIZE,
-          position: at,
-        },
-      ];
+      return [{ archive: of, record: own, position: at }];
     });
     return looks.length === items.length ? looks : heap;
+  }
+
+  #sizeOf({ archive, record }: Look): { readonly w: number; readonly h: number } {
+    const { w, h } = this.stage.art.renderer.spriteSize(archive, record);
+    const scale = Math.max(1, MIN_SIZE_M / Math.max(w, h));
+    return { w: w * scale, h: h * scale };
   }
 
   #refresh(entry: Entry): void {
@@ -215,10 +204,10 @@ export class ItemPiles {
     const { stuckDir } = entry.pile;
     // Some data folders have no 3D arrow.
     const isArrow = stuckDir !== null && art.renderer.hasArchive(FLYING_ARROW_ARCHIVE);
-    entry.sprites = looks.map(({ archive, record, size, position }) =>
+    entry.sprites = looks.map((look) =>
       isArrow
-        ? stuckArrow(art.renderer, position, stuckDir)
-        : art.renderer.createBillboardBatch(archive, record, size, [position]),
+        ? stuckArrow(art.renderer, look.position, stuckDir)
+        : art.renderer.createBillboardBatch(look.archive, look.record, this.#sizeOf(look), [look.position]),
     );
   }
 

@@ -25,7 +25,6 @@ export function stuckMissilePile(
     unsaved: true,
     archive: MISSILES_ARCHIVE,
     record: ARROW_RECORD,
-    size: 0.5,
     stuckDir: [direction[0] / length, direction[1] / length, direction[2] / length],
     radius: 0.2,
     height: 2 * STUCK_REACH,

@@ -95,6 +95,7 @@ export function testFight(
   });
   const renderer = {
     hasArchive: () => true,
+    spriteSize: () => ({ w: 1, h: 1 }),
     createFigure: figure,
     createBillboardBatch: (): BillboardBatch => ({
       archive: 0,

@@ -23,8 +23,6 @@ export const ROOM_PREFIX = 'room:';
 export const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
 /** Height of a flame as a fraction of its sprite's. */
 const FLAME = 0.85;
-/** Longer side in metres of an item on a wall. */
-export const HUNG_SIZE = 0.7;
 
 /** The sprite of a piece; null for a model, or if the sprite no longer exists. */
 export function pictureOf({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): FlatRef | null {
@@ -71,12 +69,12 @@ function measure(mesh: CpuMesh): Extent {
 export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
   const model = furnishingOf(piece.key)?.model;
   if (!model) {
-    if (hangs(piece)) return { radius: HUNG_SIZE / 2, height: HUNG_SIZE };
     const picture = pictureOf(piece);
     // The catalogue also has pieces whose sprites are not loaded yet.
     if (!picture || !art.renderer.hasArchive(picture[0])) return { radius: 0.3, height: 0.7 };
     const { w, h } = art.renderer.spriteSize(...picture);
-    return { radius: clamp(w / 2, 0.3, MAX_SPRITE_RADIUS), height: h };
+    // On a wall it can be turned.
+    return { radius: clamp(w / 2, 0.3, MAX_SPRITE_RADIUS), height: hangs(piece) ? Math.max(w, h) : h };
   }
   const mesh = art.data.mesh(model);
   return measured.get(mesh) ?? measure(mesh);
@@ -163,7 +161,7 @@ export class PlacedPieces implements PositionHolder {
     hung.marks.push({
       position: [...this.toScene(piece.position)],
       normal: piece.normal,
-      size: HUNG_SIZE,
+      size: extentOf(this.stage.art, piece).height,
       keepsShape: true,
       turn: piece.yaw,
       opacity: 1,

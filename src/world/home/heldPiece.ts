@@ -7,7 +7,7 @@ import type { BillboardBatch } from '../../render/types';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { goesOn, surfaceOf } from '../../rules/property/placement';
 import { EFFECT } from '../../scenes/foes/bursts';
-import { extentOf, HUNG_SIZE, hangs, pictureOf } from '../../scenes/interior/placedPieces';
+import { extentOf, hangs, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
 import { type Action, type KeyCode, PAD_CROSS } from '../../systems/input/actions';
@@ -136,7 +136,8 @@ export class HeldPiece {
       const isHung = hangs(piece);
       if (isHung) {
         const { normal, yaw: turn } = piece;
-        const mark = { position: at, normal, size: HUNG_SIZE, keepsShape: true, turn, opacity: 0.8 };
+        const size = extentOf(art, piece).height;
+        const mark = { position: at, normal, size, keepsShape: true, turn, opacity: 0.8 };
         renderer.decals.add([mark], ...picture);
       } else {
         this.#batch ??= renderer.createBillboardBatch(...picture, renderer.spriteSize(...picture), [at]);

@@ -111,7 +111,6 @@ export class Sunken {
       noStore: false,
       archive: LOOT_ARCHIVE,
       record: CHEST_RECORD,
-      size: 1,
     });
     this.#piles.push(pile);
     if (!known) events.laid.emit(pile);

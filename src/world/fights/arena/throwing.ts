@@ -28,7 +28,6 @@ export function throwFromStands(
       label: itemName(item),
       archive: ITEM_WORLD_ARCHIVE,
       record: item.templateIndex,
-      size: 0.35,
       unsaved: true,
     });
   }

@@ -6,7 +6,7 @@ import type { ItemTemplate } from '../../../../src/rules/items/item';
 import { ITEM_TEMPLATES } from '../../../../src/rules/items/templates';
 import { flesh } from '../figures/flesh';
 import { Frame } from '../solids/frame';
-import { fitted } from '../solids/placing';
+import { fitted, longerSide } from '../solids/placing';
 import { shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
 import { GOODS } from './goods';
@@ -24,6 +24,11 @@ const SHIELDS = /Shield|Buckler|Spell Breaker/;
 const ICON_PIXELS = 56;
 /** Smallest size of an item on the ground, in metres. Smaller ones would be hard to find. */
 const MIN_SIZE_M = 0.22;
+/** Most things are enlarged to this size. Weapons, shields and clothes have their real one. */
+const THING_SIZE_M = 0.3;
+const PAINTING_SIZE_M = 0.9;
+/** Robes and cloaks are shown smaller than they are, as if they were folded. */
+const MAX_CLOTHES_SIZE_M = 0.6;
 
 interface View {
   readonly yaw: number;
@@ -37,23 +42,24 @@ function modelOf(
   const { name, group } = template;
   const arms = ARMS[name];
   if (arms) {
-    if (SHIELDS.test(name)) return { parts: arms(FOOT), view: { yaw: 0.5, pitch: 0.1 }, metres: 0.9 };
+    const isShield = SHIELDS.test(name);
     // Weapons and staves lie diagonally, with their flat side to the viewer.
-    return { parts: arms(FOOT.pitch(0.75)), view: { yaw: -Math.PI / 2, pitch: 0 }, metres: 0.9 };
+    const parts = arms(isShield ? FOOT : FOOT.pitch(0.75));
+    const view = isShield ? { yaw: 0.5, pitch: 0.1 } : { yaw: -Math.PI / 2, pitch: 0 };
+    return { parts, view, metres: longerSide(parts, view.yaw, view.pitch) };
   }
   const female = group === 'WomensClothing';
   const wearable = wearableOf(name, group, look, female);
   if (wearable) {
     const body = dollBody(female ? 'female' : 'male');
-    return {
-      parts: [...withoutBody(onBody(wearable, body, female, flesh)), ...openings(wearable, body)],
-      view: { yaw: 0.2, pitch: 0.08 },
-      metres: 0.6,
-    };
+    const parts = [...withoutBody(onBody(wearable, body, female, flesh)), ...openings(wearable, body)];
+    const view = { yaw: 0.2, pitch: 0.08 };
+    return { parts, view, metres: Math.min(MAX_CLOTHES_SIZE_M, longerSide(parts, view.yaw, view.pitch)) };
   }
   const made = NATURAL[name]?.() ?? GOODS[name]?.(look) ?? TREASURES[name]?.(look) ?? WORKED[name]?.();
   if (!made) throw new Error(`[items] nobody paints ${name}`);
-  return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres: 0.3 };
+  const metres = group === 'Paintings' ? PAINTING_SIZE_M : THING_SIZE_M;
+  return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres };
 }
 
 export function paintItem(record: number): TextureRecord {

@@ -35,13 +35,17 @@ function scaledPaint(material: Material, factor: number): Material {
   return paint ? { ...material, paint: (x, y, z) => paint(x / factor, y / factor, z / factor) } : material;
 }
 
+/** Longer side of parts in metres, as seen from a direction. */
+export function longerSide(parts: readonly Part[], yaw: number, pitch: number): number {
+  const { left, right, bottom, top } = new SolidField(parts, viewFrom(yaw, pitch));
+  return Math.max(right - left, top - bottom);
+}
+
 /** Scales and centres parts so that, from this view, their longer side is `size` metres. */
 export function fitted(parts: readonly Part[], size: number, yaw: number, pitch: number): Part[] {
   const view = viewFrom(yaw, pitch);
   const field = new SolidField(parts, view);
-  const wide = field.right - field.left;
-  const tall = field.top - field.bottom;
-  const factor = size / Math.max(wide, tall);
+  const factor = size / longerSide(parts, yaw, pitch);
   const x = (field.left + field.right) / 2;
   const y = (field.bottom + field.top) / 2;
   const middle: Vec3 = [
