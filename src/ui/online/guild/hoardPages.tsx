@@ -28,7 +28,7 @@ export function TreasuryPage({ desk, guild }: PageProps) {
       most,
       (amount) =>
         desk.act(request, { gold: amount }, t(`guilds.told.${request}`, { gold: goldText(amount) })),
-      { deed: title },
+      { deed: title, question: t('gear.howMuch') },
     );
   return (
     <>

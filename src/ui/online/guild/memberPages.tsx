@@ -61,6 +61,7 @@ export function OverviewPage({ desk, guild, showMembers }: PageProps) {
         </div>
       </div>
       {words !== '' && <p class="message guild-words">{words}</p>}
+      <Wishes desk={desk} guild={guild} />
       <ActionRow
         first
         label={t('guilds.members', { n: members.length })}
@@ -81,8 +82,29 @@ export function OverviewPage({ desk, guild, showMembers }: PageProps) {
   );
 }
 
+/** Players who ask to join. */
+function Wishes({ desk, guild }: Pick<PageProps, 'desk' | 'guild'>) {
+  return (
+    <>
+      {guild.wishes.map(({ id, name, level }) => (
+        <div class="character" key={id}>
+          <ActionRow
+            label={withMore(name, t('menu.save.level', { level }))}
+            note={t('guilds.wishes')}
+            value={t('guilds.takeIn')}
+            onPress={() => desk.act('inviteToGuild', { to: id }, t('guilds.came', { name }))}
+          />
+          <div class="acts">
+            <Button onPress={() => desk.act('refuseMember', { who: id })}>{t('guilds.refuse')}</Button>
+          </div>
+        </div>
+      ))}
+    </>
+  );
+}
+
 export function MembersPage({ desk, guild }: PageProps) {
-  const { members, wishes, rank, grants } = guild;
+  const { members, rank, grants } = guild;
   const turnTo = (member: GuildMember) => {
     const { id: who, name } = member;
     const ranks = GUILD_RANKS.map((_, wished) => wished).filter(
@@ -122,19 +144,7 @@ export function MembersPage({ desk, guild }: PageProps) {
     seenAt === null ? '' : Date.now() - seenAt < ONLINE_MS ? t('guilds.here') : formatPastTime(seenAt);
   return (
     <>
-      {wishes.map(({ id, name, level }) => (
-        <div class="character" key={id}>
-          <ActionRow
-            label={withMore(name, t('menu.save.level', { level }))}
-            note={t('guilds.wishes')}
-            value={t('guilds.takeIn')}
-            onPress={() => desk.act('inviteToGuild', { to: id }, t('guilds.came', { name }))}
-          />
-          <div class="acts">
-            <Button onPress={() => desk.act('refuseMember', { who: id })}>{t('guilds.refuse')}</Button>
-          </div>
-        </div>
-      ))}
+      <Wishes desk={desk} guild={guild} />
       {members.map((member) => (
         <ActionRow
           key={member.id}

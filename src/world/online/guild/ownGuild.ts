@@ -58,8 +58,8 @@ export class OwnGuild {
   }
 
   #hear(kind: string, args: UnknownRecord): void {
-    if (kind === 'guild') this.#changed.emit('');
-    else if (kind === 'guildJoined') {
+    if (['guild', 'guildAsked', 'guildInvites'].includes(kind)) this.#changed.emit('');
+    if (kind === 'guildJoined') {
       if (textOf(args['who']) === this.character) return;
       const news = t('guilds.came', { name: textOf(args['name']) });
       hudText(news);
