@@ -8,10 +8,12 @@ import { hasPath } from '../../rules/crafts/paths';
 import { GUILDS } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { nameOf } from '../../rules/tableNames';
+import { sentences } from '../../text/compose';
 import { itemId } from '../inventory/itemRow';
 import { itemName } from '../inventory/itemWords';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
+import { newRanksText } from './stationWords';
 
 const MAGES = GUILDS.find(({ faction }) => faction === FACTION.MagesGuild)!;
 
@@ -45,8 +47,9 @@ export function Disenchanting(props: {
     }
     showMessage(t('prof.page.enchant.busy'));
     wait(() => {
+      const practice = { ...work.practice };
       const left = disenchant(maker, item, work, fee);
-      if (left) showMessage(textOf(left));
+      if (left) showMessage(sentences(textOf(left), newRanksText(practice, work.practice)));
     });
   };
   const from = MAGES.services.find(({ name }) => name === 'MakeMagicItems')?.rank ?? 0;

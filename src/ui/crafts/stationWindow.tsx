@@ -32,6 +32,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
 import { readSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { sentences } from '../../text/compose';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -47,6 +48,7 @@ import {
   CONTROL_WORDS,
   coinName,
   madeText,
+  newRanksText,
   purseText,
   quickWord,
   recipeName,
@@ -134,6 +136,7 @@ function Station({
   const finish = (hand: Hand) => {
     busy.value = null;
     if (!recipe) return;
+    const practice = { ...bench.work.practice };
     const made = makeHere(recipe, benchAt, { hand, ...wishes }, Math.random);
     if (typeof made === 'string') {
       showMessage(refusalText(host.who, bench, recipe, planOf(recipe)), true);
@@ -141,7 +144,7 @@ function Station({
     }
     host.finished(recipe, made);
     const lesson = craftResultText(made.piece, made.result, t(`prof.name.${professionOf(recipe)}`));
-    showMessage(`${madeText(recipe, made)} ${lesson}`);
+    showMessage(sentences(madeText(recipe, made), lesson, newRanksText(practice, bench.work.practice)));
   };
   const begin = (hand: Hand) => {
     if (!recipe) return;

@@ -2,12 +2,13 @@ import { expect, it } from 'vitest';
 import english from '../../../data/strings/en.csv?raw';
 import { BUILDING } from '../../core/codes/places';
 import { NODES } from '../../rules/crafts/nodes';
+import { levelOfRank, xpAt } from '../../rules/crafts/professions';
 import { RECIPES } from '../../rules/crafts/recipes';
 import { STATIONS } from '../../rules/crafts/stations';
 import { newWork } from '../../rules/crafts/workRecord';
 import { readStringTable } from '../../text/stringTable';
 import { t } from '../words';
-import { materialName, productText, rankText } from './stationWords';
+import { materialName, newRanksText, productText, rankText } from './stationWords';
 
 it.each([
   ['Charcoal', 'Charcoal x3'],
@@ -50,6 +51,15 @@ it('a rank is shown with its name and its first level', () => {
     'Rank 2 (Apprentice 15)',
     'Rank 6 (Master 100)',
   ]);
+});
+
+it('work that raises a rank says so, at a station as well', () => {
+  const apprentice = xpAt(levelOfRank(2));
+  const before = { smithing: apprentice - 1, mining: apprentice };
+  expect(newRanksText(before, { ...before, smithing: apprentice })).toContain(
+    'Smithing: you are now Apprentice.',
+  );
+  expect(newRanksText(before, { ...before, mining: apprentice + 1 })).toBe('');
 });
 
 it("a rank is one of the six of recipes: the crafter's number up to 100 is a level", () => {

@@ -2,7 +2,14 @@
 
 import type { Goal } from '../../rules/crafts/guildOffice';
 import { leastMade, type Made } from '../../rules/crafts/making';
-import { levelOfRank, oddsOf, QUALITIES } from '../../rules/crafts/professions';
+import {
+  levelOfRank,
+  oddsOf,
+  PROFESSION_IDS,
+  type Practice,
+  QUALITIES,
+  rankIn,
+} from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
 import { sampleOf } from '../../rules/crafts/recipes';
 import type { Control, StationId } from '../../rules/crafts/stations';
@@ -14,7 +21,7 @@ import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { isTogether } from '../../systems/settings/sharedRules';
-import { withNote } from '../../text/compose';
+import { sentences, withNote } from '../../text/compose';
 import { listText } from '../../text/textManager';
 import { t } from '../words';
 
@@ -104,6 +111,18 @@ export const rankText = (rank: number): string =>
   withNote(
     t('prof.page.rankN', { rank }),
     t('prof.page.rankOf', { rankName: t(`prof.rank.${rank}`), rank: levelOfRank(rank) }),
+  );
+
+/** The ranks gained between two states of the professions; empty if none. */
+export const newRanksText = (before: Practice, now: Practice): string =>
+  sentences(
+    ...PROFESSION_IDS.map((id) => {
+      const rank = rankIn(now, id);
+      return (
+        rank > rankIn(before, id) &&
+        t('prof.risen', { profession: t(`prof.name.${id}`), rankName: t(`prof.rank.${rank}`) })
+      );
+    }),
   );
 
 /** What one work makes: "Pine Plank x2". */

@@ -63,6 +63,7 @@ import { isTogether } from '../../systems/settings/sharedRules';
 import { sentences } from '../../text/compose';
 import { listText, t } from '../../text/textManager';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
+import { newRanksText } from '../../ui/crafts/stationWords';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
@@ -291,7 +292,7 @@ export class Work {
   gain(profession: Profession, found: readonly Yield[], xp: number, { isGreat = false } = {}): void {
     const { player } = this.world;
     const { record } = this;
-    const before = rankIn(record.practice, profession);
+    const practice = { ...record.practice };
     const putAway = carriesGoods() ? stow : sendToStores;
     for (const { index, count, fine } of found) putAway(record.goods, player.items, index, count, fine);
     restoreFatigue(player, -FATIGUE);
@@ -301,15 +302,9 @@ export class Work {
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(sentences(t('prof.gathered', { things }), lesson));
     if (carriesGoods() && piecesOn(record.goods.bag) >= BAG_CAPACITY) hudText(t('prof.bagFull'));
-    this.showNewRank(profession, before);
+    const risen = newRanksText(practice, record.practice);
+    if (risen) hudText(risen);
     this.world.events.gathered.emit({ profession, isGreat });
-  }
-
-  /** Shows a message if the rank has risen. */
-  showNewRank(profession: Profession, before: number): void {
-    const rank = rankIn(this.record.practice, profession);
-    if (rank <= before) return;
-    hudText(t('prof.risen', { profession: t(`prof.name.${profession}`), rankName: t(`prof.rank.${rank}`) }));
   }
 
   /** Takes a piece of wood from the bag for a fire. */
