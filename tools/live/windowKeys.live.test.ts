@@ -187,6 +187,15 @@ test('typed text is still there after closing and reopening the window', async (
   }
 });
 
+test('after a letter is sent, the letters window says so', async () => {
+  await value(page, "turnTo('letters')");
+  await value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');
+  await value(page, 'document.querySelector(".layer:not([inert]) [type=submit]").click()');
+  const notice = () =>
+    value<string>(page, 'document.querySelector(".layer:not([inert]) .notice").textContent');
+  await until('the notice', async () => (await notice()).includes('on its way') || undefined);
+});
+
 test('no window stays open after its world has ended', async () => {
   const left: string[] = [];
   for (const name of await value<string[]>(page, 'windowNames')) {

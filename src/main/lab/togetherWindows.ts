@@ -109,6 +109,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
   letters: () =>
     void showLetters({
       character: 'me',
+      changed: new Emitter(),
       service: { ask: async () => ({ ok: true, letters: LETTERS, reported: 1, reports: REPORTS }) },
     }),
   social: () =>

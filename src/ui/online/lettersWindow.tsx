@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
+import type { Emitter } from '../../core/emitter';
 import { numberOf } from '../../core/loose';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
@@ -27,13 +28,15 @@ import './onlineWindow.css';
 interface LettersHost {
   readonly service: AccountService;
   readonly character: string;
+  /** Fires when a letter has arrived or was sent, with what the window should say about it. */
+  readonly changed: Emitter<[news: string]>;
 }
 
 export const showLetters = (host: LettersHost): (() => void) =>
   showWindow((close) => <Letters host={host} close={close} />);
 
 function Letters({ host, close }: { readonly host: LettersHost; close(): void }) {
-  const { service, character } = host;
+  const { service, character, changed } = host;
   const isGuest = useIsGuest();
   const letters = useSignal<readonly Letter[] | null>(null);
   const reported = useSignal(0);
@@ -48,7 +51,10 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
     }
     notice.refuse(answer.ok ? '' : refusalText(answer));
   };
-  useEffect(() => void load(), []);
+  useEffect(() => {
+    void load();
+    return changed.on((news) => void load().then(() => news !== '' && notice.say(news)));
+  }, []);
   const open = (letter: Letter) => {
     void service.ask('openLetter', { character, letter: letter.id });
     showWindow(
@@ -226,7 +232,7 @@ interface EmptySheet {
   send(letter: Written): Promise<string | null>;
 }
 
-const write = ({ service, character }: LettersHost, to: string): void =>
+const write = ({ service, character, changed }: LettersHost, to: string): void =>
   showWriting({
     from: character,
     title: t('letters.write'),
@@ -234,6 +240,7 @@ const write = ({ service, character }: LettersHost, to: string): void =>
     to,
     async send(letter) {
       const answer = await service.ask('sendLetter', { character, ...letter });
+      if (answer.ok) changed.emit(t('letters.sent', { name: letter.to }));
       return answer.ok ? null : refusalText(answer);
     },
   });

@@ -1,5 +1,6 @@
 /** All party features of the shared world. */
 
+import { Emitter } from '../../../core/emitter';
 import { textOf } from '../../../core/loose';
 import { accountClient, readInvitation } from '../../../net/account/accountClient';
 import type { PeerRecord } from '../../../net/relay/peer';
@@ -58,6 +59,7 @@ export class Fellowship {
   readonly #falls: Falls;
   readonly #spoils: Spoils;
   readonly #quests: SharedQuests;
+  readonly #lettersChanged = new Emitter<[news: string]>();
   readonly #undo: (() => void)[];
 
   constructor(
@@ -88,13 +90,14 @@ export class Fellowship {
       input.onPressed('party', () => this.#open()),
       client.notice.on((kind, args) => {
         if (kind === 'closed') this.instances.closed();
-        if (kind === 'letter' && !strangers.ignores(textOf(args['name'])))
-          hudText(
-            lettersNotice({
-              kind: 'new',
-              letters: [{ name: textOf(args['name']), subject: textOf(args['subject']) }],
-            }),
-          );
+        if (kind !== 'letter' || strangers.ignores(textOf(args['name']))) return;
+        hudText(
+          lettersNotice({
+            kind: 'new',
+            letters: [{ name: textOf(args['name']), subject: textOf(args['subject']) }],
+          }),
+        );
+        this.#lettersChanged.emit('');
       }),
     ];
   }
@@ -166,7 +169,8 @@ export class Fellowship {
       },
       forgive: (stranger) => deps.strangers.unignore(stranger),
       guild: () => deps.openGuild(),
-      letters: () => showLetters({ service: accountClient, character: deps.character }),
+      letters: () =>
+        showLetters({ service: accountClient, character: deps.character, changed: this.#lettersChanged }),
     };
     showPartyWindow(host);
   }
