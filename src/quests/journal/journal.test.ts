@@ -192,7 +192,13 @@ change repute with _friend_ by +10
     );
   });
 
-  it("finds a deadline in a condition of another task, until that task's goal is reached", () => {
+  const LATE = 'when _limit_ and not _done_';
+  const LOSS = 'change repute with _giver_ by -5\nend quest';
+
+  it.each([
+    ['another task', `${LATE}\n${LOSS}`],
+    ['a task that only leads to the end', `when _missed_\n${LOSS}\n\n_missed_ task:\n${LATE}`],
+  ])('finds a deadline in a condition of %s, until the goal is reached', (_, lines) => {
     const logic = `Clock _limit_ 1.00:00
 
 start timer _limit_
@@ -200,9 +206,7 @@ start timer _limit_
 variable _limit_
 
 _late_ task:
-when _limit_ and not _done_
-change repute with _giver_ by -5
-end quest
+${lines}
 
 _done_ task:
 clicked npc _friend_

@@ -79,9 +79,20 @@ export function taskFailsQuest(quest: Quest, symbol: string): boolean {
   if (taskSummary(quest, symbol).lowers) return true;
   const task = quest.getTask(symbol);
   if (task?.work.some(({ typeName }) => typeName === 'EndQuest') && !isRewarding(task)) return true;
-  return [...quest.tasks.values()].some(
-    (other) => refersTo(other, symbol, true) && taskSummary(quest, other.symbol).settles,
-  );
+  return leadsToEnd(quest, symbol);
+}
+
+/** Whether a task that waits for this one ends the quest, directly or through tasks without lines of their own. */
+function leadsToEnd(quest: Quest, symbol: string): boolean {
+  const causes = new Set([symbol]);
+  // The loop includes new entries.
+  for (const cause of causes)
+    for (const other of quest.tasks.values()) {
+      if (!refersTo(other, cause, true)) continue;
+      if (taskSummary(quest, other.symbol).settles) return true;
+      if (other.work.length === 0) causes.add(other.symbol);
+    }
+  return false;
 }
 
 /**
