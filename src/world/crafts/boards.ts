@@ -12,8 +12,9 @@ import {
   townRequest,
   workPosted,
 } from '../../rules/crafts/writs';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
-import { paidText } from '../../ui/crafts/stationWords';
+import { guildName, paidText } from '../../ui/crafts/stationWords';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
@@ -77,10 +78,15 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
     },
   }));
   const end = events.townFreed.on(() => {
-    for (const row of postedHere()?.posted ?? []) {
-      const isPaid = row.kind === 'contract' && !isOfficerOf(world.player, row.guild);
-      const paid = isPaid ? payDefender(work.record, row) : null;
-      if (paid) hudText(paidText(paid));
+    const here = postedHere();
+    if (!here) return;
+    for (const row of here.posted) {
+      if (row.kind !== 'contract' || isOfficerOf(world.player, row.guild)) continue;
+      const paid = payDefender(work.record, row);
+      if (!paid) continue;
+      // The player may not have read the contract.
+      const offer = { guild: guildName(row.guild), region: regionName(here.region) };
+      hudText(sentences(t('prof.work.contract.need', offer), paidText(paid)));
     }
   });
   return {
