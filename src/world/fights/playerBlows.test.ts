@@ -3,6 +3,7 @@ import type { PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import type { Vec3 } from '../../core/units';
 import { testCharacter } from '../../rules/testCharacter';
+import { testFight } from '../../scenes/foes/testFights';
 import { testWorld } from '../testWorld';
 import type { OwnFight } from './ownFight';
 import { PlayerBlows } from './playerBlows';
@@ -27,4 +28,20 @@ it('in third person, a blow strikes the lever at the crosshair, not the wall bes
   const rig = { feel: () => {}, sparks: {} } as unknown as WeaponRig;
   new PlayerBlows(world, fights, {} as PlayerArm, rig).strike(null, 'side');
   expect(struck).toEqual(['lever']);
+});
+
+it('a shot begins in front of a closed door that the player touches', () => {
+  const { stage } = testFight(1, [
+    [
+      [-2, 0, 0.35],
+      [2, 3, 0.42],
+    ],
+  ]);
+  const world = testWorld({
+    body: { eye: [0, 1.7, 0] },
+    control: { look: [0, 0, 1], camera: { yaw: 0 } },
+  });
+  const arm = { beside: [0, 0] } as unknown as PlayerArm;
+  const blows = new PlayerBlows(world, { stage } as OwnFight, arm, {} as WeaponRig);
+  expect(blows.pointInFront(0.5)[2]).toBeLessThan(0.35);
 });

@@ -29,6 +29,8 @@ const ARM_M = 0.4;
 const DEGREES = 180 / Math.PI;
 /** Range in metres within which a shot can be aimed at a bystander. */
 export const SHOT_RANGE_M = 45;
+/** Metres in front of a wall at which a shot begins that would begin behind it. */
+const BEFORE_WALL_M = 0.05;
 /** Metres up to which shots are not turned towards the crosshair: they would fly to the side. */
 const MIN_AIM_M = 2;
 /** Additional radius in metres at which a touch reaches an opponent. */
@@ -154,16 +156,20 @@ export class PlayerBlows {
   }
 
   /**
-   * The point `metres` in front of the player's eye, shifted in third person. The camera may be behind the player when
-   * an item is used.
+   * The point `metres` in front of the player's eye, shifted in third person, but not behind a wall or a closed door. The
+   * camera may be behind the player when an item is used.
    */
   pointInFront(metres: number): MutableVec3 {
     const { body, control } = this.world;
+    const { eye } = body;
     const { look, camera } = control;
-    const point = pointAlong(body.eye, look, metres);
+    const point = pointAlong(eye, look, metres);
     const [right, up] = this.arm.beside;
     shiftPoint(point, Math.cos(camera.yaw) * right, up, -Math.sin(camera.yaw) * right);
-    return point;
+    const way: Vec3 = [point[0] - eye[0], point[1] - eye[1], point[2] - eye[2]];
+    const away = Math.hypot(...way);
+    const free = this.fights.stage?.collider.raycast(eye, way, away) ?? Infinity;
+    return free < away ? pointAlong(eye, way, Math.max(0, free - BEFORE_WALL_M) / away) : point;
   }
 
   /** Direction of a shot that starts at `from` and must hit what is at the crosshair: `mark`, a foe or a wall. */
