@@ -15,6 +15,8 @@ test('a town is sometimes raided, by day, for two hours, and each call returns t
     expect(raidOn(4711, raid.begins, 12)).toEqual(raid);
     expect(raidOn(4711, raid.ends, 12)).toEqual(raid);
     expect(raid.ends - raid.begins).toBe(120);
+    // People warn of raids by the hour.
+    expect(raid.begins % 60).toBe(0);
     // Ten real minutes, even if days are shorter.
     expect(raidOn(4711, raid.begins, 24)?.ends).toBe(raid.begins + 240);
     expect(raid.strength).toBeGreaterThanOrEqual(15);

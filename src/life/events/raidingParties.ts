@@ -32,7 +32,7 @@ export interface Raid {
  */
 const DAYS_BETWEEN = 9;
 const DURATION_MINUTES = 10;
-/** Hours of the day between which a raid begins. */
+/** Hours of the day between which a raid begins, always on the hour: people warn of it. */
 const [EARLIEST, LATEST] = [8, 16];
 const [MIN_STRENGTH, MAX_STRENGTH] = [15, 25];
 
@@ -52,7 +52,7 @@ export function raidOn(town: number, minutes: number, pace: number): Raid | null
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const random = lwRng('raid', town, day);
   if (random() >= 1 / DAYS_BETWEEN) return null;
-  const begins = day * MINUTES_PER_DAY + rollInt(random, EARLIEST * 60, LATEST * 60);
+  const begins = day * MINUTES_PER_DAY + rollInt(random, EARLIEST, LATEST) * 60;
   return raidFrom(`${town}.${day}`, begins, pace, random);
 }
 
