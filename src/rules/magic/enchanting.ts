@@ -100,8 +100,12 @@ export class ItemMaker {
     return Math.ceil((sum(this.powers, powerPrice) * (100 - this.discount)) / 100);
   }
 
+  /** Drawbacks make room for at most as much as the item itself holds. */
   get pointsUsed(): number {
-    return sum([...this.powers, ...(this.item?.enchantments ?? [])], powerPoints);
+    const points = [...this.powers, ...(this.item?.enchantments ?? [])].map(powerPoints);
+    const taken = points.reduce((total, one) => total + Math.max(0, one), 0);
+    const given = points.reduce((total, one) => total + Math.max(0, -one), 0);
+    return taken - Math.min(given, this.item ? itemEnchantmentPower(this.item) : 0);
   }
 
   /** Capacity of the item, with the soul. */

@@ -546,6 +546,19 @@ it('limits the enchantments of an item by its kind and material', () => {
   expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, true]);
 });
 
+it('drawbacks make room for no more than the item itself holds', () => {
+  const ada = testCharacter({ gold: 1e6, items: [makeByName('Ring')] });
+  const counter = new ItemMaker(ada);
+  counter.item = ada.items[0]!;
+  // The weight and its opposite cancel each other.
+  const burden = ['Heavy', 'Featherweight'].map((key) => ({ type: powerType(key), param: 100 }));
+  const refusalOf = (strength: number) => {
+    counter.powers = [...burden, { type: powerType('Strength'), param: strength }];
+    return counter.refusal();
+  };
+  expect([refusalOf(12), refusalOf(13)]).toEqual([null, 'This thing cannot carry so much magic.']);
+});
+
 it('a worn item casts only spells that last', () => {
   const ada = testCharacter({ gold: 1e6, items: [makeByName('Wand')] });
   const refusalOf = (name: string) => {
