@@ -170,12 +170,14 @@ export function repBoxRows(changes: ReputationChanges): string[] {
   });
 }
 
-/** Applies skills, attributes, reputation and what was learnt about fights. `createCharacter` gives the items, gold and spells. */
+/**
+ * Applies skills, reputation and what was learnt about fights. `createCharacter` gives the items, gold and spells; the
+ * rolled attributes already include what the answers add.
+ */
 export function applyBiography(entity: Entity, effects: readonly GatheredEffect[]): void {
   entity.reputation = { ...sumReputation(effects) };
   for (const { effect } of effects) {
     if ('skill' in effect) entity.skills[effect.skill] += effect.by;
-    else if ('attribute' in effect) entity.attributes[effect.attribute] += effect.by;
     else if ('avoidHit' in effect) entity.avoidsHit = (entity.avoidsHit ?? 0) + effect.avoidHit;
   }
 }

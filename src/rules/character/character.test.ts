@@ -15,7 +15,7 @@ import { testCharacter } from '../testCharacter';
 import { attributeOf } from './attributes';
 import { CharacterCreation, type CreationHooks } from './chargen';
 import { CLASSES } from './classes';
-import { createCharacter } from './createCharacter';
+import { createCharacter, rollAttributes } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
 import {
   hasPointsToSpend,
@@ -124,6 +124,22 @@ describe('character creation', () => {
       peoples.otherPeoples,
       peoples.applyHit({ back: true }),
     ]).toEqual([true, false, false]);
+  });
+
+  it('shows attributes from the biography before the game starts', () => {
+    const made = creation({ rolls: () => 0 });
+    made.applyHit({ pastByHand: true });
+    const [, , parting] = made.questionnaire()!.questions;
+    const cloak = parting!.answers.findIndex(({ effects }) =>
+      effects.some((effect) => 'attribute' in effect && effect.attribute === 'endurance'),
+    );
+    for (const answer of [0, 0, cloak]) made.applyHit({ answer });
+    while (made.biogQuestion()) made.applyHit({ answer: 0 });
+    made.applyHit({ customBox: true });
+    const shown = { ...made.stats! };
+    expect(shown.endurance).toBeGreaterThan(rollAttributes(made.career!, made.race!, () => 0).endurance);
+    made.applyHit({ setName: 'Ada' });
+    expect(made.finish()?.attributes).toEqual(shown);
   });
 
   it('skips the biography if there are no questions, and the reputation box if it is empty', () => {

@@ -204,6 +204,14 @@ export class CharacterCreation {
     const { career, race } = this;
     if (!career || !race) return;
     this.stats = rollAttributes(career, race, this.hooks.rolls);
+    for (const { effect } of this.biographyEffects) {
+      if (!('attribute' in effect)) continue;
+      const { attribute, by } = effect;
+      this.stats[attribute] = Math.min(
+        attributeCeiling({ race: race.key }, attribute),
+        this.stats[attribute] + by,
+      );
+    }
     this.rolled = { ...this.stats };
     this.pool = rollBetween(this.hooks.rolls, MIN_POOL, MAX_POOL);
   }
