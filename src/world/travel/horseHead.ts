@@ -10,16 +10,23 @@ const NOD = 0.022;
 const FRAMES = 2;
 /** Fraction of the view height by which the head is lowered, so that the player can see over it. */
 const LOWERED_BY = 0.1;
+/** Cosine of the angle between view and wagon below which a driver who looks back sees the wagon. */
+const WAGON_IN_VIEW = -0.25;
 
-/** Draws the neck and ears. They nod with the distance `ridden`, in metres. */
+/**
+ * Draws the neck and ears. They nod with the distance `ridden`, in metres. `wagonYaw` is the heading of a wagon behind
+ * the horse, or null.
+ */
 export function drawHorseHead(
   { renderer, control }: WorldRuntime,
   hands: Fights['weapon'],
   ridden: number,
+  wagonYaw: number | null,
 ): void {
   if (!hands.shown || hands.horseHidden) return;
+  const { pitch, yaw } = control.camera;
+  if (wagonYaw !== null && Math.cos(yaw - wagonYaw) < WAGON_IN_VIEW) return;
   const step = (ridden / STRIDE_M) * Math.PI * 2;
-  const { pitch } = control.camera;
   const y = Math.sin(step) * NOD + Math.max(0, -pitch) * 0.35 - Math.max(0, pitch) * 0.6;
   renderer.drawOverlay({
     archive: HANDS_VIEW_ARCHIVE,

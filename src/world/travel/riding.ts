@@ -163,7 +163,8 @@ export class Riding implements Buyer {
       world.played.on((seconds) => this.#ride(seconds)),
       world.drawing.on(() => {
         this.#team.draw();
-        if (mount.rides()) drawHorseHead(world, fights.weapon, this.#metresRidden);
+        const wagonYaw = this.transport === 'Cart' ? this.#team.wagonYaw : null;
+        if (mount.rides()) drawHorseHead(world, fights.weapon, this.#metresRidden, wagonYaw);
       }),
     ];
   }

@@ -109,6 +109,11 @@ export class Team {
     return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : null;
   }
 
+  /** Heading of the wagon that is shown here. */
+  get wagonYaw(): number | null {
+    return this.#wagon?.body.yaw ?? null;
+  }
+
   /** Position of the wagon in world units. */
   get wagonPlace(): { readonly x: number; readonly z: number; readonly yaw: number } | null {
     const body = this.#wagon?.body;
