@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { holdsThings, isContainerFlat } from './containerFlats';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
+import { t } from '../../text/textManager';
+import { containerName, holdsThings, isContainerFlat } from './containerFlats';
 
 test.each([
   ['any cupboard', 41_877, true],
@@ -10,4 +12,14 @@ test.each([
 
 test('a record above 99 is not taken for a container of the next archive', () => {
   expect(holdsThings({ archive: 417, record: 100 })).toBe(false);
+});
+
+test.each([
+  [1, 'Chest'],
+  [8, 'Wardrobe'],
+  [9, 'Chest of drawers'],
+  [10, 'Bookcase'],
+  [11, 'Crate'],
+])('record %d of the loot archive is called %s', (record, name) => {
+  expect(t(containerName({ archive: LOOT_ARCHIVE, record }) ?? '')).toBe(name);
 });

@@ -19,3 +19,23 @@ export const isContainerFlat = (id: number): boolean =>
 
 export const holdsThings = (flat: { readonly archive: number; readonly record: number }): boolean =>
   flat.archive === LOOT_ARCHIVE || (flat.record < 100 && isContainerFlat(flatId(flat.archive, flat.record)));
+
+/** Text keys of the records of the loot archive. Heaps and remains have no name. */
+const LOOT_NAMES: readonly (string | null)[] = [
+  null,
+  'combat.chest',
+  'combat.chest',
+  null,
+  null,
+  null,
+  null,
+  null,
+  'decor.piece.wardrobe',
+  'decor.piece.drawers',
+  'decor.piece.bookshelf',
+  'decor.piece.crate',
+];
+
+/** Text key of a container's name; null for a heap. */
+export const containerName = (flat: { readonly archive: number; readonly record: number }): string | null =>
+  flat.archive === LOOT_ARCHIVE ? (LOOT_NAMES[flat.record] ?? null) : 'combat.chest';

@@ -9,7 +9,7 @@ import type { Vec3 } from '../../core/units';
 import { giveRank } from '../../rules/foes/captains';
 import { createFoe } from '../../rules/foes/createFoe';
 import { dangerOf, drawAnyFoe, drawFoe, drawMaster, encounterPlaceOf } from '../../rules/foes/encounters';
-import { holdsThings } from '../../rules/items/containerFlats';
+import { containerName, holdsThings } from '../../rules/items/containerFlats';
 import { makeByName } from '../../rules/items/makeItem';
 import { STORED } from '../../rules/items/pack';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
@@ -35,10 +35,9 @@ const HOLDS: readonly string[] = [
   'library',
   'larder',
 ];
-/** Records for remains, chests, and heaps on the floor. The others are furniture. */
+/** Records for remains and chests. */
 const BODIES: readonly number[] = [4, 5];
 const CHESTS: readonly number[] = [1, 2];
-const HEAPS: readonly number[] = [0, 3, 4, 5, 6, 7];
 /**
  * The best chest is within this distance in metres of the master's position, and is drawn for a higher level.
  */
@@ -161,7 +160,7 @@ export function fillChests(
       owner,
       // Houses refill their chests, which would delete the player's things.
       noStore: owner !== IN_CHESTS,
-      label: isLoot && HEAPS.includes(what.record) ? null : 'combat.chest',
+      label: containerName(what),
       radius: 0.5,
       height: 0.9,
     });

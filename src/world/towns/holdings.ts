@@ -9,7 +9,7 @@ import type { MapPixel, Vec3 } from '../../core/units';
 import { nameOfRegionNumber } from '../../land/places/placeNames';
 import { yearsSince } from '../../life/family/ages';
 import { HULLS } from '../../life/sea/hulls';
-import { holdsThings } from '../../rules/items/containerFlats';
+import { containerName, holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
 import { MAX_HELD, receive } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
@@ -124,7 +124,7 @@ export class Holdings {
     const piles = this.fights.stage?.piles;
     // From a visit before the player bought the house: the chests would still be those of strangers.
     const old = piles?.ofOwner(HOUSEHOLD) ?? [];
-    for (const { position } of holders) {
+    for (const { what, position } of holders) {
       const sold = old.find(({ key }) => key === `chest${place}`);
       const key = `${inner.plan.key}/${place++}`;
       const items = this.#chests.get(key) ?? [];
@@ -133,7 +133,7 @@ export class Holdings {
       piles?.seedPile(items, position, {
         key,
         owner: IN_FURNITURE,
-        label: 'combat.chest',
+        label: containerName(what),
         radius: 0.5,
         height: 0.9,
         unsaved: true,
