@@ -239,6 +239,32 @@ start timer _back_
     expect(timeLeftOf(quest)).toBe(2880);
   });
 
+  it('counts the days until a meeting that the journal names, but not until a surprise', () => {
+    const { quest, wait } = start(
+      `start timer _later_
+start timer _secret_
+log 1099 step 0
+
+_later_ task:
+place npc _friend_ at _house_
+start timer _stay_
+
+_secret_ task:
+create foe _beast_ every 1 minutes 1 times with 100% success
+
+_stay_ task:
+end quest
+`,
+      {
+        people: `Clock _later_ 6.00:00\nClock _secret_ 3.00:00\nClock _stay_ 2.00:00\n${PEOPLE}`,
+        says: 'My friend comes to _house_ in =later_ days.',
+      },
+    );
+    expect(timeLeftOf(quest)).toBe(6 * 1440);
+    wait(6 * 24);
+    expect(timeLeftOf(quest)).toBe(2 * 1440);
+  });
+
   it('forgets the deadline of a reward that the giver has refused', () => {
     const { quest, click, hurt } = start(`Clock _reward_ 1.00:00
 Clock _end_ 5.00:00

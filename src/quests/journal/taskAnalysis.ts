@@ -183,12 +183,22 @@ function presses(quest: Quest, clock: { readonly symbol: string }): boolean {
   return taskIsUsed(quest, clock) && taskFailsQuest(quest, symbol) && !isInTime(quest, symbol);
 }
 
-/** Game minutes until the quest's next deadline; null if there is none. */
+/** Whether something happens when this clock runs out, and a journal entry says in how many days. */
+function isForetold(quest: Quest, clock: { readonly symbol: string }): boolean {
+  const code = `=${clock.symbol.replace(/^_/, '')}_`;
+  const entries = [...quest.log.values()].flatMap(({ of }) => quest.getMessage(of?.message ?? 0) ?? []);
+  return taskIsUsed(quest, clock) && entries.flat().some(({ text }) => text.includes(code));
+}
+
+/** Game minutes until the next deadline, otherwise until a meeting or danger that the journal names. Null if unknown. */
 export function timeLeftOf(quest: Quest): number | null {
-  const ends = [...quest.resources.values()].flatMap((resource) =>
-    resource.kind === 'Clock' && resource.endsAt !== null && presses(quest, resource)
-      ? [resource.endsAt]
-      : [],
-  );
+  const endsOf = (counts: typeof presses) =>
+    [...quest.resources.values()].flatMap((resource) =>
+      resource.kind === 'Clock' && resource.endsAt !== null && counts(quest, resource)
+        ? [resource.endsAt]
+        : [],
+    );
+  const deadlines = endsOf(presses);
+  const ends = deadlines.length > 0 ? deadlines : endsOf(isForetold);
   return ends.length > 0 ? Math.max(0, Math.min(...ends) - quest.host.now()) : null;
 }
