@@ -8,6 +8,8 @@ export interface CraftPiece {
   readonly shopClothOnly?: boolean;
   /** An intermediate product: sawn, smelted or tanned. */
   readonly refined?: boolean;
+  /** The craft has no harder work before mastery: this teaches the same at every rank. */
+  readonly isOnlyWork?: boolean;
   /** Factor from the help of the town's apothecary. */
   readonly helped?: number;
 }
@@ -23,8 +25,12 @@ const FIRST_TIME_FACTOR = 2;
 const REFINED_FACTOR = 0.35;
 
 /** Experience for an item. It falls with the levels that the crafter is above its tier. */
-export function pieceXp({ tier, refined, helped = 1 }: CraftPiece, standing: number, first: boolean): number {
-  const stale = Math.max(0.25, 1 - Math.max(0, standing - tier) * 0.15);
+export function pieceXp(
+  { tier, refined, isOnlyWork, helped = 1 }: CraftPiece,
+  standing: number,
+  first: boolean,
+): number {
+  const stale = isOnlyWork ? 1 : Math.max(0.25, 1 - Math.max(0, standing - tier) * 0.15);
   return Math.round(
     XP_PER_TIER *
       Math.max(1, tier) *

@@ -11,7 +11,7 @@ import {
   passCommissionDays,
   withdrawCommission,
 } from './commissions';
-import { craftXpText } from './craftXp';
+import { craftXpText, pieceXp } from './craftXp';
 import { disenchant, essenceIn } from './disenchant';
 import { ORDER_DAYS } from './guildOffice';
 import {
@@ -171,6 +171,24 @@ it('turns bought materials into no more gold than dungeons bring in the same tim
   const bought = RECIPES.filter(({ needs }) => needs.every(({ index }) => sold.has(index)));
   expect(bought.length).toBeGreaterThan(0);
   expect(bought.filter((recipe) => goldPerHour(recipe) > 6000).map(({ key }) => key)).toEqual([]);
+});
+
+it('every craft takes about as many works to master', () => {
+  const worksToMaster = (craft: Profession) => {
+    const recipes = RECIPES.filter((recipe) => professionOf(recipe) === craft);
+    const ranks = [1, 2, 3, 4, 5].map((rank) => {
+      const xp = recipes
+        .filter((recipe) => recipe.rank <= rank)
+        .map((recipe) => pieceXp(pieceFor(recipe), rank, false));
+      return (xpAt(levelOfRank(rank + 1)) - xpAt(levelOfRank(rank))) / Math.max(...xp);
+    });
+    return Math.round(ranks.reduce((sum, works) => sum + works, 0));
+  };
+  const crafts = [...new Set(RECIPES.map(professionOf))];
+  const strange = crafts
+    .map((craft) => [craft, worksToMaster(craft)] as const)
+    .filter(([, works]) => works < 300 || works > 900);
+  expect(strange).toEqual([]);
 });
 
 it('disenchants only crafted items, once, and only if the Stores have room for the essence', () => {

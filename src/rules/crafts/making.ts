@@ -81,15 +81,20 @@ export function staysAtBench({ goods, practice }: WorkRecord, index: number): bo
   return craft !== undefined && !practice[craft] && own + loose === 0;
 }
 
-export const pieceFor = (
-  { rank, family, needs, act }: Recipe,
+export function pieceFor(
+  { rank, family, needs, act, station }: Recipe,
   { apothecary = 0 }: Pick<Bench, 'apothecary'> = {},
-): CraftPiece => ({
-  tier: rank,
-  refined: family === 'materials',
-  shopClothOnly: needs.every(({ index }) => WEAVERS_CLOTH.includes(index)),
-  helped: act === 'cook' ? 1 + apothecary * HELPS : 1,
-});
+): CraftPiece {
+  // Only sculptors make more of cut stone and mortar.
+  const isOnlyWork = station === 'mason' && family === 'materials';
+  return {
+    tier: rank,
+    refined: family === 'materials' && !isOnlyWork,
+    isOnlyWork,
+    shopClothOnly: needs.every(({ index }) => WEAVERS_CLOTH.includes(index)),
+    helped: act === 'cook' ? 1 + apothecary * HELPS : 1,
+  };
+}
 
 /** Whether a recipe's items have a quality. Materials, potions and food do not. */
 export const hasQuality = ({ makes, family, count }: Recipe): boolean =>
