@@ -1,6 +1,7 @@
 /** Runs all quests: passes events to them, advances their clocks, and shows their messages. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { isHumanFoe } from '../../core/codes/foes';
 import { BUILDING } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, QuestSite, Whereabouts } from '../questHost';
@@ -10,6 +11,7 @@ import { isHuntedHere } from '../statements/foes';
 import { type EndedQuest, endQuest, type House, isSameHouse, RUMOUR_MINUTES, type Settler } from './ending';
 import type { QuestEvent } from './events';
 import { NOT_YET, type Quest, type QuestCommons, type RaisedMessage } from './quest';
+import type { FoeResource } from './resources';
 import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
@@ -211,8 +213,8 @@ export class QuestEngine implements QuestCommons {
   }
 
   /**
-   * Whether only the people of a running quest may be in a building: if its script says so, and in homes with foes. Not
-   * while a quest giver waits there.
+   * Whether only the people of a running quest may be in a building: if its script says so, in homes with foes, and in
+   * shops and inns with beasts. Not while a quest giver waits there.
    */
   empties(mapId: number, buildingKey: number): boolean {
     const waitsHere = ({ giver }: Quest) =>
@@ -220,15 +222,18 @@ export class QuestEngine implements QuestCommons {
       giver.home.mapId === mapId &&
       giver.home.buildingKey === buildingKey;
     if ([...this.quests.values()].some(waitsHere)) return false;
-    const isHere = (site: QuestSite | null) => site?.mapId === mapId && site.buildingKey === buildingKey;
-    const isHome = (site: QuestSite | null) => (site?.buildingType ?? 0) >= BUILDING.House1;
+    const isHere = (site: QuestSite) => site.mapId === mapId && site.buildingKey === buildingKey;
+    // Guests of an inn stay for a duel, and palaces have guards.
+    const isFledFrom = ({ type }: FoeResource, { buildingType = BUILDING.Palace }: QuestSite) =>
+      buildingType >= BUILDING.House1 || (buildingType !== BUILDING.Palace && !isHumanFoe(type));
     for (const quest of this.quests.values()) {
       for (const one of quest.resources.values()) {
         const declared = quest.declarations.get(one.symbol);
         const isEmpty = declared?.kind === 'Place' && declared.empty;
         if (one.kind === 'Place' && isEmpty && isHere(one.siteDetails)) return true;
-        const lair = one.kind === 'Foe' && !one.restrained ? waitAt(quest, one) : null;
-        if (isHere(lair) && isHome(lair)) return true;
+        if (one.kind !== 'Foe' || one.restrained) continue;
+        const lair = waitAt(quest, one);
+        if (lair && isHere(lair) && isFledFrom(one, lair)) return true;
       }
     }
     return false;

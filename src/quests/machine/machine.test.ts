@@ -737,11 +737,17 @@ describe('places and states', () => {
     expect(isEmpty()).toBe(false);
   });
 
-  it('the people of a house are away until its foes are dead', () => {
-    const { engine, quest, kill } = start('place foe _beast_ at _house_\n');
-    const site = quest.getPlace('_house')!.siteDetails;
+  it.each([
+    ['house2', 'Thief', true],
+    ['tavern', 'Giant_rat', true],
+    ['tavern', 'Thief', false],
+    ['palace', 'Giant_rat', false],
+  ])('the people of a %s with a %s are away until it is dead: %s', (place, foe, areAway) => {
+    const people = `Place _lair_ local ${place}\nFoe _beast_ is ${foe}\n`;
+    const { engine, quest, kill } = start('place foe _beast_ at _lair_\n', { people });
+    const site = quest.getPlace('_lair')!.siteDetails;
     const isEmpty = () => engine.empties(site.mapId, site.buildingKey);
-    expect(isEmpty()).toBe(true);
+    expect(isEmpty()).toBe(areAway);
     kill('_beast');
     expect(isEmpty()).toBe(false);
   });
