@@ -335,6 +335,8 @@ ${RETURN}`,
     expect(card(play)).toBe('Ask people about it');
     play.quest.known.add('_house');
     expect(card(play)).toMatch(hint);
+    play.go('_house');
+    expect(card(play)).toBe('Wait until 18:01');
   });
 
   it('leads to the town of a hidden house whose name the player has read, and only there to its people', () => {

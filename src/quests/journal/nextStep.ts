@@ -698,7 +698,8 @@ export function nextStep(quest: Quest): Step | null {
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
   // Already there, but too early.
-  const isThere = next?.deed === 'go' && next.site && isAtSite(quest.commons.here, next.site);
+  const leadsHere = next?.deed === 'go' || next?.deed === 'await';
+  const isThere = leadsHere && next.site && isAtSite(quest.commons.here, next.site);
   if (isThere && steps[0]?.thing) return steps[0];
   // Going back is suggested only after the work is done. While waiting for it, an item may have to be fetched.
   const isEarly = next && steps[0] !== next && NOT_TOO_EARLY.includes(next.deed);
