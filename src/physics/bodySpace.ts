@@ -30,6 +30,8 @@ const MAX_PUSHES = 8;
 const MIN_OVERLAP_M = 0.0005;
 /** Overlap up to which a body still fits. */
 const FIT_TOLERANCE_M = 0.02;
+/** Overlap in metres from which a body is in a gap that is too narrow for it. */
+const SQUEEZED_M = 0.005;
 
 export class BodySpace {
   readonly contacts: Contact[] = [];
@@ -65,7 +67,8 @@ export class BodySpace {
   /**
    * Pushes the capsule between two heights above `at` out of all gathered triangles. With `sideways` it moves only
    * horizontally, so that no wall lifts a standing body and no lintel presses it into the floor.
-   * Returns false if there is no room for it.
+   * Returns false if there is no room for it, or less than at `before`: it might not come back out of a gap into which it
+   * has squeezed.
    */
   pushOut(
     at: [number, number, number],
@@ -73,6 +76,7 @@ export class BodySpace {
     top: number,
     radius: number,
     sideways: boolean,
+    before: readonly [number, number, number] | null = null,
   ): boolean {
     this.contactCount = 0;
     const near = this.#near;
@@ -120,7 +124,9 @@ export class BodySpace {
       at[2] += nz * deepest;
       this.#touch(nx, ny, nz, near.keys[found]!);
     }
-    return this.#overlap(at, bottom, top, radius) < radius * 0.15;
+    const left = this.#overlap(at, bottom, top, radius);
+    if (before && left > SQUEEZED_M && left > this.#overlap(before, bottom, top, radius)) return false;
+    return left < radius * 0.15;
   }
 
   #touch(x: number, y: number, z: number, key: string | null): void {

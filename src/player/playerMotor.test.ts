@@ -330,6 +330,28 @@ test('a body does not step down into a cleft that is too narrow to leave', () =>
   expect(body.pos[2]).toBeLessThan(3);
 });
 
+test('a body does not squeeze into a gap through which it cannot come back', () => {
+  const world = courtyard();
+  // The gap narrows slowly and opens at once: from behind, its sides face the body.
+  const outline = [
+    [0.5, 2],
+    [0.3, 3.5],
+    [0.5, 3.6],
+    [0.5, 4.6],
+    [0, 4.6],
+  ] as const;
+  for (const side of [-1, 1]) {
+    const corners = outline.flatMap(([x, z]) => [-12 + side * x, 0, z, -12 + side * x, 3, z]);
+    const faces = [0, 2, 4, 6].flatMap((at) => [at, at + 1, at + 2, at + 1, at + 3, at + 2]);
+    world.addMesh(`rock${side}`, corners, faces, AT_ORIGIN);
+  }
+  const body = bodyAt(world, [-12, 0, 1.5]);
+  run(body, 2, { z: 1 });
+  expect(body.pos[2]).toBeGreaterThan(2.5);
+  run(body, 2, { z: -1 });
+  expect(body.pos[2]).toBeLessThan(2);
+});
+
 test('a body that is stuck between rocks crouches after it has tried all directions', () => {
   const world = courtyard();
   for (const [x, z] of [

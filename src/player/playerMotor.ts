@@ -368,7 +368,7 @@ export class PlayerMotor implements PositionHolder {
       const [x, y, z] = pos;
       pos[0] += dx / moves;
       pos[2] += dz / moves;
-      const fitted = this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true);
+      const fitted = this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true, this.#before);
       this.#loseSpeedIntoContacts();
       if (!fitted || this.#space.cuts(x, y + size.STEP + 0.2, z, pos[0], y + size.STEP + 0.2, pos[2])) {
         this.#stopAt(x, y, z);
