@@ -11,7 +11,7 @@ import { STORES_CAPACITY } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** Enchantment points for one essence, and for one point of experience. */
-const POINTS = { essence: 60, xp: 4 } as const;
+const POINTS = { essence: 60, xp: 2 } as const;
 /** Percent off the price of enchanting for each rank from Journeyman on. */
 const DISCOUNT_PER_RANK = 4;
 const JOURNEYMAN = 3;

@@ -1,7 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { POWERS } from '../items/artifacts';
+import { FOES } from '../foes/foeTable';
+import { POWERS, powerType } from '../items/artifacts';
 import { makeByName } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
+import { isEnchantable, itemEnchantmentPower } from '../magic/enchanting';
+import { powersOf } from '../magic/wornEffects';
+import { worthOf } from '../online/worth';
 import { sellingPrice } from '../shops/prices';
 import { testCharacter } from '../testCharacter';
 import {
@@ -28,7 +32,7 @@ import {
   quickSeconds,
   staysAtBench,
 } from './making';
-import { levelOfRank, PROFESSIONS, type Profession, xpAt } from './professions';
+import { levelOfRank, MASTERWORK, PROFESSIONS, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
 import { STATIONS, stationOf } from './stations';
 import { heldOn, put, STORES_CAPACITY } from './stores';
@@ -174,21 +178,37 @@ it('turns bought materials into no more gold than dungeons bring in the same tim
 });
 
 it('every craft takes about as many works to master', () => {
-  const worksToMaster = (craft: Profession) => {
-    const recipes = RECIPES.filter((recipe) => professionOf(recipe) === craft);
-    const ranks = [1, 2, 3, 4, 5].map((rank) => {
-      const xp = recipes
-        .filter((recipe) => recipe.rank <= rank)
-        .map((recipe) => pieceXp(pieceFor(recipe), rank, false));
-      return (xpAt(levelOfRank(rank + 1)) - xpAt(levelOfRank(rank))) / Math.max(...xp);
+  const masterwork = (recipe: Recipe) =>
+    hasQuality(recipe) ? pieceOf(recipe, MASTERWORK, '', undefined) : null;
+  const lessons = (craft: Profession, rank: number) =>
+    RECIPES.filter((recipe) => recipe.rank <= rank).map((recipe) => {
+      if (craft === professionOf(recipe)) return pieceXp(pieceFor(recipe), rank, false);
+      const piece = craft === 'enchanting' ? masterwork(recipe) : null;
+      return (piece && essenceIn(piece, newWork())?.xp) ?? 0;
     });
-    return Math.round(ranks.reduce((sum, works) => sum + works, 0));
+  const worksToMaster = (craft: Profession) =>
+    [1, 2, 3, 4, 5].reduce((works, rank) => {
+      const missing = xpAt(levelOfRank(rank + 1)) - xpAt(levelOfRank(rank));
+      return works + missing / Math.max(...lessons(craft, rank));
+    }, 0);
+  const crafts = PROFESSIONS.filter(({ kind }) => kind === 'crafting').map(
+    ({ id }) => [id, Math.round(worksToMaster(id))] as const,
+  );
+  expect(crafts.filter(([, works]) => works < 300 || works > 900)).toEqual([]);
+});
+
+it("a Masterwork's own enchantment leaves room for an enchanter's", () => {
+  const ring = pieceOf(recipeFor('Ring'), MASTERWORK, 'Bo', undefined)!;
+  const [own] = powersOf(ring);
+  expect([powersOf(ring).length, isEnchantable(ring)]).toEqual([1, true]);
+  const strongestSoul = Math.max(...FOES.map(({ soul }) => soul));
+  const luck = {
+    type: powerType('Luck'),
+    param: Math.floor((itemEnchantmentPower(ring) + strongestSoul) / POWERS[powerType('Luck')]!.points),
   };
-  const crafts = [...new Set(RECIPES.map(professionOf))];
-  const strange = crafts
-    .map((craft) => [craft, worksToMaster(craft)] as const)
-    .filter(([, works]) => works < 300 || works > 900);
-  expect(strange).toEqual([]);
+  const enchanted = { ...ring, enchantments: [luck] };
+  expect(powersOf(enchanted)).toEqual([luck, own]);
+  expect(worthOf(enchanted)).toBeLessThan(Number.POSITIVE_INFINITY);
 });
 
 it('disenchants only crafted items, once, and only if the Stores have room for the essence', () => {

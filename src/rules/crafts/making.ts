@@ -1,15 +1,18 @@
 /** Crafting at a station: uses the materials and makes the item, or does nothing. */
 
+import { lwRng, pickOf } from '../../core/maths/seed';
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
-import type { ItemRecord } from '../items/item';
+import { POWERS } from '../items/artifacts';
+import { slotsFor } from '../items/equip';
+import type { Enchantment, ItemRecord } from '../items/item';
 import { addItemToList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
 import { makePotion } from '../magic/potions';
 import { type CraftPiece, type CraftResult, pieceXp } from './craftXp';
 import { hasPath } from './paths';
 import { gainOf, POTENT, potentChance } from './potency';
-import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
+import { learn, levelIn, MASTERWORK, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, RECIPES, type Recipe, sampleOf } from './recipes';
 import { type StationId, stationOf } from './stations';
 import { type AtHand, put, reachable, stow, use } from './stores';
@@ -303,6 +306,20 @@ function worthOfWork(recipe: Recipe): number {
   return stuff * (shopClothOnly ? PAYS.cloth : PAYS.stuff) + PAYS.stroke * recipe.strokes * recipe.rank ** 2;
 }
 
+/** Enchantment points of a Masterwork of the first rank, and for each further rank. */
+const MASTERWORK_POINTS = { least: 64, perRank: 16 } as const;
+
+/** The enchantment that a Masterwork has of its own, always the same for a recipe; null for tools and wands. */
+function ownPower({ key, rank, makes }: Recipe, item: ItemRecord): Enchantment | null {
+  if (slotsFor(item).length === 0 || makes.name === 'Wand') return null;
+  const power = pickOf(
+    lwRng('masterwork', key),
+    POWERS.filter(({ kind }) => kind === 'attribute' || kind === 'skill'),
+  );
+  const points = MASTERWORK_POINTS.least + MASTERWORK_POINTS.perRank * (rank - 1);
+  return { type: power.number, param: Math.ceil(points / power.points) };
+}
+
 /** A crafted item; null for furniture. */
 export function pieceOf(
   recipe: Recipe,
@@ -320,6 +337,8 @@ export function pieceOf(
     item.currentCondition = item.maxCondition;
   }
   item.made = { by: maker, quality };
+  const power = quality === MASTERWORK ? ownPower(recipe, item) : null;
+  if (power) item.customEnchantments = [power];
   if (dye !== undefined) item.dye = dye;
   return item;
 }

@@ -75,6 +75,7 @@ export function learn(practice: Practice, id: Profession, xp: number): number {
 // --- Quality of crafted items
 
 export const QUALITIES = ['plain', 'fine', 'superior', 'masterwork'] as const;
+export const MASTERWORK = QUALITIES.indexOf('masterwork');
 const ODDS = readTable('craftOdds', oddsSource, {
   margin: whole,
   plain: whole,

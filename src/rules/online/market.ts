@@ -1,6 +1,6 @@
 /** What the market accepts, and on which page an item is. */
 
-import { QUALITIES } from '../crafts/professions';
+import { MASTERWORK } from '../crafts/professions';
 import { MATERIALS_OF_WORK } from '../crafts/stores';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { materialOf } from '../items/materials';
@@ -25,7 +25,6 @@ const MIN_RAISE = 1.05;
 export const leastBid = (price: number, hasBid: boolean): number =>
   hasBid ? Math.ceil(price * MIN_RAISE) : price;
 
-const MASTERWORK = QUALITIES.indexOf('masterwork');
 /** Only these are sold at auction. */
 export const isMasterwork = ({ made }: Pick<ItemRecord, 'made'>): boolean => made?.quality === MASTERWORK;
 

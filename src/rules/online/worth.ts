@@ -39,7 +39,8 @@ function canBeMade(item: ItemRecord, powers: readonly Enchantment[]): boolean {
 
 /** Gold for one item; infinite if no rule of the game can make it. */
 export function worthOf(item: ItemRecord): number {
-  const powers = [...(item.enchantments ?? []), ...(item.customEnchantments ?? [])];
+  const { enchantments = [], customEnchantments: own = [] } = item;
+  const powers = [...enchantments, ...own];
   const artifact = artifactOf(item);
   const base = templateOf(item.templateIndex)?.value ?? 0;
   // The value of an artifact already includes its material.
@@ -47,7 +48,9 @@ export function worthOf(item: ItemRecord): number {
     return alike(powers, artifact.powers) ? Math.max(1, item.value, base) : Number.POSITIVE_INFINITY;
   const plain = base * (materialOf(item)?.price ?? 1);
   const found = isFound(powers);
-  if (!powers.every(isForSale) || (!found && !canBeMade(item, powers))) return Number.POSITIVE_INFINITY;
+  // A Masterwork's own enchantment takes nothing of its capacity.
+  const isMade = canBeMade(item, enchantments) && (own.length === 0 || isFound(own));
+  if (!powers.every(isForSale) || (!found && !isMade)) return Number.POSITIVE_INFINITY;
   const points = powers.reduce((sum, power) => sum + Math.max(0, powerPoints(power)), 0);
   const enchanted = points * (found ? FOUND_GOLD_PER_POINT : MADE_GOLD_PER_POINT);
   return Math.max(1, item.value, plain * priceFactor(item.rarity) + enchanted);

@@ -62,7 +62,9 @@ export function Disenchanting(props: {
           title: nameOf('guild', MAGES.titles[from] ?? ''),
         })}
       </p>
-      {pieces.length === 0 && <p class="nothing">{t('prof.page.enchant.none')}</p>}
+      {pieces.length === 0 && (
+        <p class="nothing">{sentences(t('prof.page.enchant.none'), t('prof.page.how.masterworks'))}</p>
+      )}
       {pieces.map((item) => (
         <ActionRow
           key={itemId(item)}
