@@ -75,10 +75,11 @@ const VISIT = DUEL.replace('\n_done_', '\n_murder_ task:\n\tkilled 1 _orc_\n\ten
   'killed 1 _orc_\n\tgive',
   'clicked npc _giver_\n\tgive',
 );
-/** The giver names the place of the errand and that of the reward, and not the priest who may be needed. */
-const HAUNT = ERRAND.replace('Well?', 'In ___far_, for ___prize_.')
+/** The giver names the place of the errand and that of the reward, and a rival, but not the priest who may be needed. */
+const HAUNT = ERRAND.replace('Well?', 'In ___far_, for ___prize_. Do not tell _rival_!')
   .replace('\nPlace _far_', '\nPerson _priest_ group Cleric remote\nPlace _far_')
-  .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
+  .replace('\nPlace _prize_', '\nPerson _rival_ group Innkeeper remote\nPlace _prize_')
+  .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\tclicked npc _rival_\n\n_done_');
 /** A theft in this town. The far house is only for players who are caught. */
 const THEFT = ERRAND.replace('Well?', 'In _near_.')
   .replace('\nPlace _far_', '\nItem _loot_ book\nPlace _near_ local house1\nPlace _far_')

@@ -3,7 +3,7 @@
 import { foeRow, NEEDED_METALS } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
 import { beginningOf, namedIn, sitesAhead } from '../machine/journey';
-import { isRewarding, type Quest } from '../machine/quest';
+import { isRewarding, type Quest, type QuestTask } from '../machine/quest';
 import type { FoeResource, ItemResource } from '../machine/resources';
 import type { QuestSite } from '../questHost';
 import { townNameOf } from '../siteNames';
@@ -49,11 +49,22 @@ function rewardOf(quest: Quest): string {
   return t(isThing ? 'quest.terms.thing' : 'quest.terms.name');
 }
 
-/** People and places that the giver names. Others may never be needed. */
+/** The tasks with a reward, and those that they wait for. */
+const deedsFor = ({ tasks }: Quest): readonly QuestTask[] =>
+  [...tasks.values()]
+    .filter(isRewarding)
+    .flatMap((reward) => [reward, ...awaitedBy(reward).flatMap((symbol) => tasks.get(symbol) ?? [])]);
+
+/** Places that the giver names, and people if their house is named or the reward depends on them: not their rivals. */
 function namedByGiver(quest: Quest): ReadonlySet<string> {
   const texts = [OFFER, ACCEPTED].flatMap((message) => quest.getMessage(message)?.flat() ?? []);
-  const symbols = [...quest.resources.keys()];
-  return new Set(symbols.filter((symbol) => texts.some(({ text }) => text.includes(`${symbol}_`))));
+  const partners = namedIn(deedsFor(quest), ['ClickedNpc', 'TotingItemAndClickedNpc'], 'person');
+  const symbols = [...quest.resources.keys()].filter((symbol) => {
+    // `__friend_` is a person's house.
+    const code = !quest.getPerson(symbol) || partners.has(symbol) ? `${symbol}_` : `_${symbol}_`;
+    return texts.some(({ text }) => text.includes(code));
+  });
+  return new Set(symbols);
 }
 
 /** The farthest destination. Only its distance if the giver does not name it: it may be what the player has to find out. */
@@ -71,12 +82,7 @@ function placeOf(quest: Quest): string {
 }
 
 /** Foes whose death is a condition of the reward. */
-function victimsIn({ tasks }: Quest): ReadonlySet<unknown> {
-  const deeds = [...tasks.values()]
-    .filter(isRewarding)
-    .flatMap((reward) => [reward, ...awaitedBy(reward).flatMap((symbol) => tasks.get(symbol) ?? [])]);
-  return namedIn(deeds, ['KilledFoe'], 'foe');
-}
+const victimsIn = (quest: Quest): ReadonlySet<unknown> => namedIn(deedsFor(quest), ['KilledFoe'], 'foe');
 
 /** Foes that the player has to fight. Some only lend a text their names, others are restrained and may live. */
 function opponentsIn(quest: Quest): readonly FoeResource[] {
