@@ -188,6 +188,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
       regionName: (region) => (region === '17' ? 'Corvelline' : 'Frostmere Fens'),
       townOf: () => 'Ravenfield',
       townsNamed: () => [],
+      dealsCame: new Emitter(),
       settle: () => {},
       settleGold: () => {},
     }),

@@ -229,6 +229,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const later = setTimeout(() => void load(0), query === '' ? 0 : SEARCH_DELAY_MS);
     return () => clearTimeout(later);
   }, [filters.value]);
+  useEffect(() => host.dealsCame.on((news) => void load(0).then(() => notice.say(news))), []);
 
   /** Sends a request that moves goods. They move here only after the service has confirmed it. */
   const deal = async <N extends OwnRequest>(

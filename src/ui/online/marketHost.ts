@@ -1,5 +1,6 @@
 /** What the market's windows need. */
 
+import type { Emitter } from '../../core/emitter';
 import type { AccountService } from '../../net/account/accountService';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
@@ -23,6 +24,8 @@ export interface MarketHost {
   townOf(map: number): string;
   /** Map ids of the region's places whose name contains the word. */
   townsNamed(word: string): readonly number[];
+  /** Fires when others have bought or sold, with what the player should read about it. */
+  readonly dealsCame: Emitter<[news: string]>;
   /** Moves the goods of a deal. */
   settle(deal: Deal): void;
   /** Pays the gold of sales into the player's bank account. */

@@ -1,6 +1,7 @@
 /** Adds the shared world's market to the boards of towns. */
 
 import { isTown } from '../../core/codes/places';
+import type { Emitter } from '../../core/emitter';
 import { nameOfMapId, nameOfRegion } from '../../land/places/placeNames';
 import { accountClient } from '../../net/account/accountClient';
 import type { AccountService } from '../../net/account/accountService';
@@ -19,6 +20,7 @@ export function addMarketPage(
   service: AccountService,
   character: string,
   settle: (deal: Deal, then?: () => void) => void,
+  dealsCame: Emitter<[news: string]>,
 ): void {
   world.boards.pages.answer('market', () => ({ label: t('market.open'), open }));
 
@@ -48,6 +50,7 @@ export function addMarketPage(
             ? [mapId]
             : [],
         ),
+      dealsCame,
       settle,
       settleGold: (deal) =>
         settle(deal, () => {

@@ -5,6 +5,7 @@
 
 import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
+import { Emitter } from '../../core/emitter';
 import { numberOf, recordOf } from '../../core/loose';
 import { savedForm, section } from '../../core/saveSection';
 import { book, list, text, type Value } from '../../core/schema';
@@ -28,6 +29,7 @@ import { type Deal, readDeals, settleDeals } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
+import { sentences } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { Countdown } from '../../ui/online/countdown';
@@ -175,6 +177,7 @@ export class OnlineWorld {
   readonly #furnishing: Furnishing;
   #drawnAt = 0;
   readonly #settled = new SettledDeals();
+  readonly #dealsCame = new Emitter<[news: string]>();
   /** Values from the conversion of the save, for the way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
   #untilSave = SAVE_INTERVAL_S;
@@ -309,7 +312,7 @@ export class OnlineWorld {
     this.#guild = features.add(
       new GuildLife(world, fights, client, this.#service, character, offers, settle, this.#renown.report),
     );
-    addMarketPage(world, { holdings, work }, this.#service, character, settle);
+    addMarketPage(world, { holdings, work }, this.#service, character, settle, this.#dealsCame);
     this.#listen();
     world.others = {
       ...this.#fellowship.others,
@@ -502,7 +505,9 @@ export class OnlineWorld {
     if (!answer.ok || !this.#began) return;
     const fresh = this.#settle(readDeals(answer['deals']));
     if (fresh.length === 0) return;
-    for (const line of this.#newsOf(fresh)) hudText(line);
+    const news = this.#newsOf(fresh);
+    for (const line of news) hudText(line);
+    this.#dealsCame.emit(sentences(...news));
     this.save();
   }
 
