@@ -23,10 +23,14 @@ export const FAR_LAND_REACH = BELT_PIXELS * 2 ** (BELTS - 1);
 /** Triangles are sorted by direction, so that those behind the camera need not be drawn. */
 export const FAR_LAND_SECTORS = 8;
 export const FAR_LAND_VERTICES = vertexLayout({
-  point: 'float32x3', // height, then metres east and north of the middle map pixel's corner
+  // height, metres east and north of the middle map pixel's corner, and height below the detailed land
+  point: 'float32x4',
   slope: 'snorm8x2', // of the normal
   climate: 'uint8x1',
 });
+/** Distance to the detailed land above, in metres and as a fraction of the height. */
+const MARGIN_M = 40;
+const MARGIN_SHARE = 0.12;
 const { slope: SLOPE, climate: CLIMATE } = FAR_LAND_VERTICES.at;
 
 /**
@@ -122,6 +126,7 @@ export function buildFarLand(
         floats[first / 4] = grid[column * SIDE + row]!;
         floats[first / 4 + 1] = ((column - HALF) * step + 0.5) * MAP_PIXEL_METRES;
         floats[first / 4 + 2] = ((row - HALF) * step + 0.5) * MAP_PIXEL_METRES;
+        floats[first / 4 + 3] = heightBelow(grid, column, row);
         bytes[first + SLOPE] = Math.round((-east / length) * 127);
         bytes[first + SLOPE + 1] = Math.round((-north / length) * 127);
         const across = Math.floor((column - HALF) * step + 0.5) + FAR_LAND_REACH;
@@ -162,6 +167,16 @@ function meetNextBelt(grid: Float32Array): void {
       grid[along] = (grid[along - SIDE]! + grid[along + SIDE]!) / 2;
     }
   }
+}
+
+/** Height at which a vertex is hidden by the detailed land, even if that has a cliff between two vertices. */
+function heightBelow(grid: Float32Array, column: number, row: number): number {
+  let lowest = Infinity;
+  for (let c = Math.max(0, column - 1); c <= Math.min(SIDE - 1, column + 1); c++) {
+    for (let r = Math.max(0, row - 1); r <= Math.min(SIDE - 1, row + 1); r++)
+      lowest = Math.min(lowest, grid[c * SIDE + r]!);
+  }
+  return Math.max(0, lowest) * (1 - MARGIN_SHARE) - MARGIN_M;
 }
 
 function addSquare(sectors: readonly number[][], belt: number, column: number, row: number): void {

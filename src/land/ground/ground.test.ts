@@ -9,7 +9,7 @@ import { SeaBed } from '../water/seaBed';
 import { carveDepth } from './carveDepth';
 import { DeformationRings } from './deformationRings';
 import { baseElevation } from './elevation';
-import { buildFarLand, FAR_CLIMATES_SIDE } from './farLand';
+import { buildFarLand, FAR_CLIMATES_SIDE, FAR_LAND_VERTICES } from './farLand';
 import { flattenLocationRect } from './flatten';
 import { flattenTowardRegions } from './flattenRegions';
 import { buildGround, type GroundRequest, RIVERS_FROM_M, SURFACE_MASK, SURFACE_SIDE, UNLAID } from './ground';
@@ -107,7 +107,7 @@ test('the distant terrain has nearly the heights of the detailed terrain', () =>
   const points = new Float32Array(vertices);
   const heights = wild(40, 60).heights;
   let compared = 0;
-  for (let at = 0; at < points.length; at += 4) {
+  for (let at = 0; at < points.length; at += FAR_LAND_VERTICES.bytes / 4) {
     const [height, east, north] = [points[at]!, points[at + 1]!, points[at + 2]!];
     if (Math.min(east, north) < 0 || Math.max(east, north) > MAP_PIXEL_METRES) continue;
     compared++;

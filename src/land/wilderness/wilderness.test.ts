@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { heightIndex, tileIndex } from '../../core/groundGrid';
+import { groundHeightAt, heightIndex, tileIndex } from '../../core/groundGrid';
 import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { buildFarLand, FAR_CLIMATES_SIDE, FAR_LAND_VERTICES } from '../ground/farLand';
 import { buildGround, type GroundRequest } from '../ground/ground';
 import { RangedHeights } from '../ground/heightSource';
 import { SeaBed } from '../water/seaBed';
@@ -13,6 +14,7 @@ import {
   wildernessLayoutText,
 } from './catalogue';
 import { type LayoutObject, readWildernessLayout } from './layout';
+import { pressedRocks } from './press';
 import { type WildSite, WildSites } from './sites';
 
 const FIELDS = {
@@ -161,6 +163,29 @@ test('a mountain reaches over the map pixels around it, with equal heights at th
     expect(west.heights[heightIndex(128, row)]).toBeCloseTo(here.heights[heightIndex(0, row)]!, 2);
   }
   expect(Math.max(...west.heights) - Math.max(...bare.heights)).toBeGreaterThan(400);
+});
+
+test('no distant terrain covers the detailed cliffs of a mountain', () => {
+  const middle = MAP_PIXEL_METRES / 2;
+  const site = { layoutName: 'WOX_Mountain_01r1', px: 40, py: 60, x: middle, z: middle };
+  const climates = new Uint8Array(FAR_CLIMATES_SIDE ** 2).fill(CLIMATE.Woodlands);
+  const far = buildFarLand(plain, { px: 40, py: 60, climates }, pressedRocks(plain, site));
+  const floats = new Float32Array(far.vertices);
+  const { heights } = groundWith(40, 60, [site]);
+  let compared = 0;
+  for (let at = 0; at < far.indices.length; at += 3) {
+    const corners = [...far.indices.subarray(at, at + 3)].map((vertex) => {
+      const first = (vertex * FAR_LAND_VERTICES.bytes) / 4;
+      return floats.subarray(first, first + 4);
+    });
+    const [, east, north, below] = [0, 1, 2, 3].map(
+      (axis) => corners.reduce((sum, corner) => sum + corner[axis]!, 0) / 3,
+    );
+    if (Math.min(east!, north!) < 0 || Math.max(east!, north!) > MAP_PIXEL_METRES) continue;
+    compared++;
+    expect(below).toBeLessThan(groundHeightAt(heights, east!, north!));
+  }
+  expect(compared).toBeGreaterThan(20);
 });
 
 test('a camp is on level ground without trees', () => {

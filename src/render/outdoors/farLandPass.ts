@@ -54,10 +54,9 @@ out vec2 region;
 void main() {
   region = (place.xy + point.yz / ${MAP_PIXEL_METRES.toFixed(1)}) / 8.0;
   vec2 away = abs(point.yz - ${(MAP_PIXEL_METRES / 2).toFixed(1)});
-  // Lowered where the detailed land is drawn.
-  float sunk = max(away.x, away.y) < place.z ? 40.0 + 0.12 * max(point.x, 0.0) : 0.0;
+  float height = max(away.x, away.y) < place.z ? point.w : max(point.x, 0.0);
   elevation = point.x;
-  at = offset + vec3(point.y, max(point.x, 0.0) - sunk, point.z);
+  at = offset + vec3(point.y, height, point.z);
   facing = vec3(slope.x, sqrt(max(0.0, 1.0 - dot(slope, slope))), slope.y);
   tint = tints[clamp(int(climate) - ${FIRST_CLIMATE}, 0, ${CLIMATE_COUNT - 1})];
   air = airBefore(at);
