@@ -5,8 +5,8 @@ import { flatDistance } from '../../core/maths/points';
 import { savedForm, section } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
 import { BLINDS, BUY_IN, CardTable } from '../../rules/cards/cardTable';
-import { DECKS } from '../../rules/cards/nimbrel/cardSet';
 import { CardCollection, SAVED_COLLECTION } from '../../rules/cards/nimbrel/collection';
+import { deckOfPerson } from '../../rules/cards/nimbrel/regular';
 import { Purses, SAVED_PURSES } from '../../rules/cards/purses';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import { restingPlace } from '../../scenes/foes/itemPiles';
@@ -126,7 +126,7 @@ export class CardTables {
       ...this.talk.whoIs(person),
       name: nameOf(person),
       ...cardPlayerOf(person.nameSeed),
-      deck: DECKS[person.nameSeed % DECKS.length]!.cards,
+      deck: deckOfPerson(person.nameSeed),
       hasPaidCard: () => this.#purses.hasPaidCard(person.nameSeed, world.clock.ownMinutes),
       payCard: () => this.#purses.payCard(person.nameSeed, world.clock.ownMinutes),
       purse: () => (forGold ? this.#purseOf(person) : 0),

@@ -101,6 +101,8 @@ export function nimbrelCard(id: string): NimbrelCard {
 
 /** Whether it is a card for the hand, and not a holding on the table. */
 export const isPlayable = (id: string): boolean => (byId.get(id)?.kind ?? 'holding') !== 'holding';
+/** The cards for the hand. */
+export const PLAYABLE: readonly NimbrelCard[] = CARDS.filter(({ id }) => isPlayable(id));
 
 export const HOLDINGS: readonly string[] = CARDS.flatMap(({ id, kind }) => (kind === 'holding' ? [id] : []));
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
 import { t } from '../../../text/textManager';
 import { cardPlayerOf } from '../regulars';
-import { DECKS, nimbrelCard } from './cardSet';
+import { DECKS, nimbrelCard, PLAYABLE } from './cardSet';
 import { CardCollection, chooseLostCard, copiesIn, DECK_SIZE, isDeck } from './collection';
 import {
   beginReveal,
@@ -16,7 +16,7 @@ import {
   TURNS,
   takeBack,
 } from './game';
-import { layNpcCards } from './regular';
+import { deckOfPerson, layNpcCards } from './regular';
 import { cardGameResultText } from './resultText';
 
 test('cards are won and lost one at a time, and a player with too few still has a deck', () => {
@@ -165,6 +165,13 @@ test('NPCs can play every deck against every other to the end, and each deck win
     }
   }
   expect([...wins.keys()].sort()).toEqual(DECKS.map(({ id }) => id).sort());
+});
+
+test('every card is in the deck of some NPC, from whom it can be won', () => {
+  const decks = Array.from({ length: 200 }, (_, person) => deckOfPerson(person));
+  expect(decks.filter((deck) => !isDeck(deck))).toEqual([]);
+  const cards = new Set(decks.flat());
+  expect(PLAYABLE.filter(({ id }) => !cards.has(id))).toEqual([]);
 });
 
 test('grandmasters beat amateurs in most games, with the same decks', () => {

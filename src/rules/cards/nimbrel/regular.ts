@@ -1,7 +1,27 @@
-/** The NPC's strategy in Nimbrel Hand: each card goes where it helps most, except for random mistakes. */
+/** NPCs in Nimbrel Hand: their decks, and their strategy. Each card goes where it helps most, except for random mistakes. */
 
+import { lwRng, pickOf } from '../../../core/maths/seed';
 import type { RandomSource } from '../../../core/random';
+import { DECKS, nimbrelCard, PLAYABLE } from './cardSet';
 import { beginReveal, lay, mayLay, type NimbrelGame, revealNext, type Side, strengthAt } from './game';
+
+/** Cards in an NPC's deck that replace those of the house. */
+const OWN_CARDS = 5;
+
+/** The deck of a person, always the same: one of the house's, with some other cards of the same cost. */
+export function deckOfPerson(person: number): readonly string[] {
+  const random = lwRng('deck', person);
+  const deck = [...pickOf(random, DECKS).cards];
+  for (let own = 0; own < OWN_CARDS; own++) {
+    const at = Math.floor(random() * deck.length);
+    const { cost } = nimbrelCard(deck[at]!);
+    deck[at] = pickOf(
+      random,
+      PLAYABLE.filter((card) => card.cost === cost && !deck.includes(card.id)),
+    ).id;
+  }
+  return deck;
+}
 
 /** How far a player with `slips` of 1 misjudges a lay. Leading at a holding is worth up to 1. */
 const MISJUDGED = 20;
