@@ -42,7 +42,9 @@ function words(list: string): readonly string[] {
 
 export function townName(random: RandomSource, tongue: Tongue): string {
   const sounds = SOUNDS[tongue];
-  return join(pick(random, sounds.first), pick(random, sounds.middle), pick(random, sounds.town));
+  const name = join(pick(random, sounds.first), pick(random, sounds.middle), pick(random, sounds.town));
+  // The syllables also form the name of a real town.
+  return name === 'Nazareth' ? 'Nazarith' : name;
 }
 
 export function familyName(random: RandomSource, tongue: Tongue): string {
