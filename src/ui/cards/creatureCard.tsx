@@ -18,8 +18,8 @@ export function CardFace({ id, cost }: { readonly id: string; readonly cost: num
       <span class="cost">
         <b>{cost}</b>
       </span>
-      <span class="name">{cardName(id)}</span>
       {kind === 'unit' && <span class="power">{power}</span>}
+      <span class="name">{cardName(id)}</span>
     </>
   );
 }
