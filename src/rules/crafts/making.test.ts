@@ -32,7 +32,7 @@ import {
   quickSeconds,
   staysAtBench,
 } from './making';
-import { levelOfRank, MASTERWORK, PROFESSIONS, type Profession, xpAt } from './professions';
+import { isAtLimit, levelOfRank, MASTERWORK, PROFESSIONS, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
 import { STATIONS, stationOf } from './stations';
 import { heldOn, put, STORES_CAPACITY } from './stores';
@@ -281,9 +281,9 @@ it('gives more experience the first time, and none to a journeyman with too many
     put(work.goods.stores, indexOf('Pine Plank'), { own: 1 });
     return (make(recipe, bench, { hand: 'plain' }, luck) as Made).result.xp;
   };
-  expect(again()).toBe(again() * 2);
+  expect([again() === again() * 2, isAtLimit(work.practice, 'carpentry')]).toEqual([true, false]);
   work.practice.carpentry = xpAt(levelOfRank(4)) - 1;
-  expect(again()).toBe(0);
+  expect([again(), isAtLimit(work.practice, 'carpentry')]).toEqual([0, true]);
 });
 
 /** A smith's forge and anvil with 5 gold fee each, and this much iron in the Stores. */

@@ -58,16 +58,20 @@ const isCraft = (id: Profession) => PROFESSIONS.some((row) => row.id === id && r
 export const advancedCrafts = (practice: Practice): number =>
   PROFESSION_IDS.filter((id) => isCraft(id) && rankIn(practice, id) > JOURNEYMAN).length;
 
-/**
- * Adds experience. Returns how much was gained. With `MAX_ADVANCED_CRAFTS` advanced crafts, others stop at
- * Journeyman.
- */
+/** The most experience a profession can have. With `MAX_ADVANCED_CRAFTS` advanced crafts, others stop at Journeyman. */
+const maxXp = (practice: Practice, id: Profession): number =>
+  isCraft(id) && rankIn(practice, id) <= JOURNEYMAN && advancedCrafts(practice) >= MAX_ADVANCED_CRAFTS
+    ? xpAt(levelOfRank(JOURNEYMAN + 1)) - 1
+    : Infinity;
+
+/** Whether work no longer teaches anything, because of the limit on advanced crafts. */
+export const isAtLimit = (practice: Practice, id: Profession): boolean =>
+  (practice[id] ?? 0) >= maxXp(practice, id);
+
+/** Adds experience. Returns how much was gained. */
 export function learn(practice: Practice, id: Profession, xp: number): number {
   const before = practice[id] ?? 0;
-  const stays =
-    isCraft(id) && rankIn(practice, id) <= JOURNEYMAN && advancedCrafts(practice) >= MAX_ADVANCED_CRAFTS;
-  const most = stays ? xpAt(levelOfRank(JOURNEYMAN + 1)) - 1 : Infinity;
-  const after = Math.max(before, Math.min(most, before + Math.max(0, Math.round(xp))));
+  const after = Math.max(before, Math.min(maxXp(practice, id), before + Math.max(0, Math.round(xp))));
   practice[id] = after;
   return after - before;
 }

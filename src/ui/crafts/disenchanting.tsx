@@ -5,6 +5,7 @@ import { FACTION } from '../../core/codes/factions';
 import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/crafts/disenchant';
 import type { Bench } from '../../rules/crafts/making';
 import { hasPath } from '../../rules/crafts/paths';
+import { isAtLimit } from '../../rules/crafts/professions';
 import { GUILDS } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { nameOf } from '../../rules/tableNames';
@@ -13,7 +14,7 @@ import { itemId } from '../inventory/itemRow';
 import { itemName } from '../inventory/itemWords';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
-import { newRanksText } from './stationWords';
+import { limitText, newRanksText } from './stationWords';
 
 const MAGES = GUILDS.find(({ faction }) => faction === FACTION.MagesGuild)!;
 
@@ -62,6 +63,7 @@ export function Disenchanting(props: {
           title: nameOf('guild', MAGES.titles[from] ?? ''),
         })}
       </p>
+      {isAtLimit(work.practice, 'enchanting') && <p class="note">{limitText(work.practice)}</p>}
       {pieces.length === 0 && (
         <p class="nothing">{sentences(t('prof.page.enchant.none'), t('prof.page.how.masterworks'))}</p>
       )}

@@ -10,10 +10,8 @@ import { potionsPerBrew } from '../../rules/crafts/making';
 import { CHANGE, choosePath, pathsOf } from '../../rules/crafts/paths';
 import { APOTHECARYS, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import {
-  advancedCrafts,
   levelIn,
   levelOfRank,
-  MAX_ADVANCED_CRAFTS,
   PROFESSIONS,
   type Profession,
   rankIn,
@@ -31,7 +29,7 @@ import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { coinName, rankText } from './stationWords';
+import { coinName, limitText, rankText } from './stationWords';
 import { StoresPage } from './storesPage';
 import type { WorkPagesHost } from './workPagesHost';
 import './work.css';
@@ -145,11 +143,7 @@ function ProfessionPage({
         {isMaster ? t('prof.page.xpMaster', { xp }) : t('prof.page.xp', { xp, next: xpAt(level + 1) })} ·{' '}
         {t('prof.page.master')}
       </p>
-      {row.kind === 'crafting' && (
-        <p class="plain">
-          {t('prof.page.limit', { n: advancedCrafts(work.practice), max: MAX_ADVANCED_CRAFTS })}
-        </p>
-      )}
+      {row.kind === 'crafting' && <p class="plain">{limitText(work.practice)}</p>}
       {rank < RANKS_NAMED && (
         <p class="plain">
           {t('prof.page.rankNext', {

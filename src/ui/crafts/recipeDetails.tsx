@@ -21,7 +21,7 @@ import {
 import { isPicked } from '../../rules/crafts/nodes';
 import { hasPath } from '../../rules/crafts/paths';
 import { gainOf, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
-import { levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
+import { isAtLimit, levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
 import { type Recipe, sampleOf } from '../../rules/crafts/recipes';
 import { heldOn, inPack, MATERIALS_OF_WORK, reachable } from '../../rules/crafts/stores';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
@@ -34,7 +34,7 @@ import { listText } from '../../text/textManager';
 import { ItemPicture } from '../inventory/itemRow';
 import { buyersText } from '../inventory/itemWords';
 import { t } from '../words';
-import { oddsText, productText, recipeName } from './stationWords';
+import { limitText, oddsText, productText, recipeName } from './stationWords';
 
 const SKILLET = templateNamed('Skillet').index;
 const SILK = templateNamed("Spider's Silk").index;
@@ -174,10 +174,12 @@ export function RecipeDetails(props: {
   );
   const profession = professionOf(recipe);
   const margin = marginOf(work.practice, profession, recipe.rank);
-  const lesson =
-    recipe.act === 'brew'
-      ? brewXpText(recipe, bench)
-      : craftXpText(pieceFor(recipe, bench), rankIn(work.practice, profession), t(`prof.name.${profession}`));
+  const lesson = () => {
+    if (isAtLimit(work.practice, profession)) return limitText(work.practice);
+    if (recipe.act === 'brew') return brewXpText(recipe, bench);
+    const rank = rankIn(work.practice, profession);
+    return craftXpText(pieceFor(recipe, bench), rank, t(`prof.name.${profession}`));
+  };
   return (
     <>
       <h3 class="made">
@@ -212,7 +214,7 @@ export function RecipeDetails(props: {
           })}
         </p>
       )}
-      <p class="plain">{lesson}</p>
+      <p class="plain">{lesson()}</p>
       {notesOf(recipe, bench).map((note) => (
         <p key={note} class="note">
           {note}

@@ -3,7 +3,9 @@
 import type { Goal } from '../../rules/crafts/guildOffice';
 import { leastMade, type Made } from '../../rules/crafts/making';
 import {
+  advancedCrafts,
   levelOfRank,
+  MAX_ADVANCED_CRAFTS,
   oddsOf,
   PROFESSION_IDS,
   type Practice,
@@ -112,6 +114,9 @@ export const rankText = (rank: number): string =>
     t('prof.page.rankN', { rank }),
     t('prof.page.rankOf', { rankName: t(`prof.rank.${rank}`), rank: levelOfRank(rank) }),
   );
+
+export const limitText = (practice: Practice): string =>
+  t('prof.page.limit', { n: advancedCrafts(practice), max: MAX_ADVANCED_CRAFTS });
 
 /** The ranks gained between two states of the professions; empty if none. */
 export const newRanksText = (before: Practice, now: Practice): string =>
