@@ -12,7 +12,7 @@ import type { QuestLibrary } from '../../src/quests/script/library';
 import type { Evaluation } from '../../src/quests/statements/operands';
 import type { QuestAction } from '../../src/quests/statements/statement';
 import { LOST_BY_TALKING, REWARDED_ANYWHERE } from './exceptions';
-import { NOT_OFFERED, Player, QUESTOR } from './playQuest';
+import { isKill, NOT_OFFERED, Player, QUESTOR } from './playQuest';
 
 const TALK_CONDITIONS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold'];
 const ANSWER_ACTIONS = ['Say', 'GetItem', 'GivePc', 'GivePcNothing'];
@@ -144,9 +144,12 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
     const told = player.story.length + 1;
     player.act(action);
     const isSilent = player.story.slice(told).every((line) => line.startsWith('  ->'));
-    const isHinted =
-      talkedTo !== '' && [hinted, nextStep(running)].every((hint) => hint?.symbol === talkedTo);
+    const next = nextStep(running);
+    const isHinted = talkedTo !== '' && [hinted, next].every((hint) => hint?.symbol === talkedTo);
     if (isSilent && isHinted && !running.questComplete) faults.add(`the hint leads to ${talkedTo} in vain`);
+    const isSpared = hinted !== null && !isKill(hinted) && hinted.symbol === next?.symbol;
+    if (isSilent && talkedTo !== '' && isSpared && isKill(next))
+      faults.add(`after a talk without effect, the hint is to kill ${next.symbol}`);
   }
   const isWon = quest.won || game.outcomes.includes('won');
   return { canBeWon: quest.canBeWon, isWon, faults: [...faults, ...limits.faultsOf(game)] };

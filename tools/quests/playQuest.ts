@@ -78,6 +78,8 @@ const FLAG_STEPS: readonly string[] = ['open', 'cross'];
 /** Steps for which the player waits hours, not minutes. */
 const HOURLY_STEPS: readonly string[] = ['wait', 'await'];
 
+export const isKill = ({ deed }: Step): boolean => deed === 'fight' || deed === 'slay';
+
 /** A script code in a text that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
 
@@ -190,9 +192,12 @@ export class Player {
     const { random } = this.game;
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
     if (steps.length > 0 && (this.options.manner === 'obedient' || random() < 0.5)) {
-      const hinted = actions.find(({ text }) =>
-        steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && text.includes(symbol)),
-      );
+      const isMeant = ({ text }: PlayerAction) =>
+        steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && text.includes(symbol));
+      // "Defeat" means to kill, although a wound may be enough.
+      const hinted =
+        (steps.some(isKill) && actions.find((one) => one.text.startsWith('Kill') && isMeant(one))) ||
+        actions.find(isMeant);
       // Some steps happen when the player leaves.
       if (!hinted && steps.some(({ deed }) => deed === 'depart')) {
         return { text: 'Go out', times: 1, do: () => this.go(null) };

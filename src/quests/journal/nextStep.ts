@@ -346,9 +346,10 @@ class Search {
     return { ...need, steps: need.steps.map((one) => (isKill(one) ? { ...one, left } : one)) };
   }
 
-  /** If the quest gives the foe an item, the player must kill it, to take that from the body. */
+  /** If the foe then gets an item, the player must kill it, to take that from the body. */
   #wound(foe: string): Need | null {
-    const gives = ({ typeName, fields }: QuestAction) => typeName === 'GiveItem' && fields['target'] === foe;
+    const gives = ({ typeName, fields, isComplete }: QuestAction) =>
+      typeName === 'GiveItem' && fields['target'] === foe && !isComplete;
     const willCarry = [...this.quest.tasks.values()].some(({ work }) => work.some(gives));
     return willCarry ? this.#foe(foe) : woundedOnly(this.#foe(foe));
   }
