@@ -2,6 +2,7 @@ import { describe, expect, it, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { readSaved } from '../../core/schema';
 import { CLASSES } from '../character/classes';
+import { foeRow } from '../foes/foeTable';
 import { hasWagon } from '../items/carry';
 import { equipItem } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
@@ -40,6 +41,13 @@ test.each([
 });
 
 describe('the arena ladder', () => {
+  it('has no champion that is weaker than the creatures before it', () => {
+    const levelOf = (foe: number) => foeRow(foe).level;
+    const creatures = TIERS.filter(({ champion }) => levelOf(champion) > 0);
+    for (const { foes, champion } of creatures)
+      expect(levelOf(champion)).toBeGreaterThanOrEqual(Math.max(...foes.map(levelOf)));
+  });
+
   it('leads through all tiers to the grand championship, and a lost bout is repeated without a fee', () => {
     const progress = freshArenaProgress();
     for (let bout = nextBout(progress); bout; bout = nextBout(progress)) {
