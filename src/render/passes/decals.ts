@@ -178,7 +178,8 @@ export class Decals {
       this.#data[at + NORMAL] = nx;
       this.#data[at + NORMAL + 1] = ny;
       this.#data[at + NORMAL + 2] = nz;
-      this.#data[at + UV] = (rect.x + (corner & 1 ? rect.width : 0)) / ATLAS_SIDE;
+      // Seen from the front, `u` points to the left.
+      this.#data[at + UV] = (rect.x + (corner & 1 ? 0 : rect.width)) / ATLAS_SIDE;
       this.#data[at + UV + 1] = (rect.y + (corner & 2 ? 0 : rect.height)) / ATLAS_SIDE;
       this.#data[at + UV + 2] = rect.layer;
     }

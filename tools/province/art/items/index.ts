@@ -26,7 +26,8 @@ const ICON_PIXELS = 56;
 const MIN_SIZE_M = 0.22;
 /** Most things are enlarged to this size. Weapons, shields and clothes have their real one. */
 const THING_SIZE_M = 0.3;
-const PAINTING_SIZE_M = 0.9;
+/** Includes empty margins, almost half of the width. */
+const PAINTING_SIZE_M = 1.4;
 /** Robes and cloaks are shown smaller than they are, as if they were folded. */
 const MAX_CLOTHES_SIZE_M = 0.6;
 
@@ -58,8 +59,9 @@ function modelOf(
   }
   const made = NATURAL[name]?.() ?? GOODS[name]?.(look) ?? TREASURES[name]?.(look) ?? WORKED[name]?.();
   if (!made) throw new Error(`[items] nobody paints ${name}`);
-  const metres = group === 'Paintings' ? PAINTING_SIZE_M : THING_SIZE_M;
-  return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres };
+  // They hang on walls.
+  if (group === 'Paintings') return { parts: made, view: { yaw: 0, pitch: 0 }, metres: PAINTING_SIZE_M };
+  return { parts: made, view: { yaw: 0.3, pitch: 0.3 }, metres: THING_SIZE_M };
 }
 
 export function paintItem(record: number): TextureRecord {
