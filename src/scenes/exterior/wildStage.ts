@@ -196,6 +196,8 @@ export class WildStage implements PositionHolder {
       const row = type === 1 ? WILD_FLATS.get(name) : undefined;
       if (!row || row.kind === 'none') continue;
       const surface: Vec3 = [posX, this.#surfaceUnder(posX, posY, posZ), posZ];
+      // The deck below it is missing, and there is only water.
+      if (surface[1] + this.site.position[1] < 0) continue;
       const isPost = row.kind === 'foe' || row.kind === 'loot';
       this.#putFlat(row, isPost ? this.#inReach(surface) : surface, scaleX, flats);
       yield;

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { ANIMALS_ARCHIVE } from '../../../../src/core/codes/textures';
 import type { Vec3 } from '../../../../src/core/units';
 import { WILDERNESS_LAYOUT_NAMES } from '../../../../src/land/wilderness/catalogue';
 import { HeightField } from '../../../../src/physics/heightField';
@@ -82,6 +83,13 @@ it.each([
     [-300, -250],
   ] as const)
     expect(heightAt(x, z)).toBe(-Infinity);
+});
+
+it('the gulls of docks are not on the sea bed', () => {
+  const { flats } = standing('WOX_Betony_Docks_North_00', (_x, z) => (z < -20 ? 3.7 : -6));
+  const gulls = flats.filter(({ archive }) => archive === ANIMALS_ARCHIVE);
+  expect(gulls.length).toBeGreaterThan(0);
+  expect(gulls.filter(({ position }) => position[1] < 0)).toEqual([]);
 });
 
 it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls of %s', (layoutName) => {
