@@ -112,7 +112,7 @@ export function buildFarLand(
         );
       }
     }
-    for (const rock of rocks) raise(grid, rock, px, py, step);
+    raise(grid, rocks, px, py, step);
     if (belt < BELTS - 1) meetNextBelt(grid);
     const metres = step * MAP_PIXEL_METRES;
     for (let column = 0; column < SIDE; column++) {
@@ -141,20 +141,32 @@ export function buildFarLand(
   return { px, py, vertices, indices: Uint32Array.from(sectors.flat()), sectors: starts };
 }
 
-function raise(grid: Float32Array, rock: PressedRock, px: number, py: number, step: number): void {
+/** Raises the land of a belt by the highest rock at each vertex. */
+function raise(
+  grid: Float32Array,
+  rocks: readonly PressedRock[],
+  px: number,
+  py: number,
+  step: number,
+): void {
+  const risen = new Float32Array(grid.length);
   const west = (px + 0.5 - HALF * step) * MAP_PIXEL_METRES;
   const south = (WORLD_HEIGHT - py - 0.5 - HALF * step) * MAP_PIXEL_METRES;
   const metres = step * MAP_PIXEL_METRES;
   const first = (from: number) => clamp(Math.ceil(from / metres), 0, SIDE);
-  for (let column = first(rock.worldX - rock.wide - west); column < SIDE; column++) {
-    const x = west + column * metres;
-    if (x > rock.worldX + rock.wide) break;
-    for (let row = first(rock.worldZ - rock.deep - south); row < SIDE; row++) {
-      const z = south + row * metres;
-      if (z > rock.worldZ + rock.deep) break;
-      grid[column * SIDE + row] = Math.max(grid[column * SIDE + row]!, rockHeight(rock, x, z));
+  for (const rock of rocks) {
+    for (let column = first(rock.worldX - rock.wide - west); column < SIDE; column++) {
+      const x = west + column * metres;
+      if (x > rock.worldX + rock.wide) break;
+      for (let row = first(rock.worldZ - rock.deep - south); row < SIDE; row++) {
+        const z = south + row * metres;
+        if (z > rock.worldZ + rock.deep) break;
+        const index = column * SIDE + row;
+        risen[index] = Math.max(risen[index]!, rockHeight(rock, x, z));
+      }
     }
   }
+  for (let index = 0; index < grid.length; index++) grid[index]! += risen[index]!;
 }
 
 /** Moves every other vertex of a belt's edge to the middle of its neighbours, as the next belt has no vertex there. */

@@ -146,7 +146,7 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
   naturalHeights(reader, px, py, ringed, roads ? exitsOf(roads) : []);
   seaBed.lower(ringed, px, py, request.seaDepth);
   raiseReef(ringed, px, py);
-  pressRocks(ringed, rocky, reader, px, py, wilds);
+  pressRocks(ringed, rocky, px, py, wilds);
   digBeds(ringed, RING_SIDE, waters);
   if (climates[4] === CLIMATE.Marsh && !place) waters.push(...layPools(ringed, RING_SIDE, px, py));
   const site = wilds.find(isHere);

@@ -4,7 +4,6 @@ import { GROUND } from '../../core/codes/ground';
 import { tileIndex } from '../../core/groundGrid';
 import { clamp, smoothstep } from '../../core/maths/scalar';
 import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, type Vec3, WORLD_HEIGHT } from '../../core/units';
-import { type HeightReader, wideHeight } from '../ground/heightSampler';
 import { RING_SIDE } from '../ground/heights';
 import { noiseAt } from '../ground/noise';
 import { isRockOrMountainLayout, wildernessLayout } from './catalogue';
@@ -13,16 +12,18 @@ import type { WildSite } from './sites';
 
 /** The highest rock of a field rises at least to this fraction of its maximum height. */
 const MIN_RISE = 0.55;
-/** Width of the smooth transition between a rock and the land, in metres. */
+/** Maximum height of a rock for each metre of its radius. Steeper sides would need more vertices than the ground has. */
+const MAX_STEEPNESS = 2;
+/** Width of the smooth transition between two rocks, in metres. */
 const SCREE_M = 5;
+/** Height of crags as a fraction of a rock's height. Above `below` metres it has wider ridges instead. */
+const CRAGS = { share: 0.3, below: 150 } as const;
+const RIDGES = { share: 0.45, cell: 210 } as const;
 
 export interface PressedRock extends RockEgg {
-  /**
-   * World position of its middle in metres, and height of the land there; the rock's own height is relative to that.
-   */
+  /** World position of its middle in metres. */
   readonly worldX: number;
   readonly worldZ: number;
-  readonly ground: number;
   /** Reduces the height of rocks that would be too high. */
   readonly share: number;
 }
@@ -30,7 +31,7 @@ export interface PressedRock extends RockEgg {
 const rocks = new Map<string, readonly PressedRock[]>();
 
 /** The large rocks of a site with their world positions. */
-export function pressedRocks(reader: HeightReader, site: WildSite): readonly PressedRock[] {
+export function pressedRocks(site: WildSite): readonly PressedRock[] {
   const { layoutName, px, py, x, z } = site;
   const ceiling = ceilingOf(layoutName);
   if (ceiling === 0) return [];
@@ -43,73 +44,96 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
   const highest = Math.max(...eggs.map(({ y, tall }) => y + tall));
   // Raises a field of rocks that is too deep in the ground.
   const lift = isRockOrMountainLayout(layoutName) ? Math.max(0, ceiling * MIN_RISE - highest) : 0;
-  const cornerX = px * MAP_PIXEL_METRES + x;
-  const cornerZ = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES + z;
-  const groundAt = (east: number, north: number) =>
-    wideHeight(reader, east / MAP_PIXEL_METRES, WORLD_HEIGHT - north / MAP_PIXEL_METRES);
-  // All parts of a mountain have the same base height; rocks of a field follow the land.
-  const base = layoutName.startsWith('WOX_Mountain_') ? groundAt(cornerX, cornerZ) : null;
   known = eggs
     .filter(({ y, tall }) => y + tall + lift > 0)
     .map((egg) => {
-      const worldX = cornerX + egg.x;
-      const worldZ = cornerZ + egg.z;
       const top = egg.y + egg.tall + lift;
-      const share = (ceiling * (1 - Math.exp(-top / ceiling))) / top;
-      return { ...egg, y: egg.y + lift, worldX, worldZ, ground: base ?? groundAt(worldX, worldZ), share };
+      const height = ceiling * (1 - Math.exp(-top / ceiling));
+      const wider = Math.max(1, height / (Math.min(egg.wide, egg.deep) * MAX_STEEPNESS));
+      return {
+        ...widened(egg, wider),
+        y: egg.y + lift,
+        worldX: px * MAP_PIXEL_METRES + x + egg.x,
+        worldZ: (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES + z + egg.z,
+        share: height / top,
+      };
     });
   rocks.set(key, known);
   return known;
 }
 
-/** Height of a rock at a world position; -Infinity where it is not. */
+function widened(egg: RockEgg, factor: number): RockEgg {
+  const { east, north, xx, xz, zz, wide, deep } = egg;
+  const area = factor * factor;
+  return {
+    ...egg,
+    east: east / factor,
+    north: north / factor,
+    xx: xx / area,
+    xz: xz / area,
+    zz: zz / area,
+    wide: wide * factor,
+    deep: deep * factor,
+  };
+}
+
+/** Height of a rock above the land at a world position; 0 where it is not. */
 export function rockHeight(rock: PressedRock, worldX: number, worldZ: number): number {
   const dx = worldX - rock.worldX;
   const dz = worldZ - rock.worldZ;
   const reach = reachOf(rock, dx, dz);
-  if (reach >= 1) return -Infinity;
-  // A shape between an ellipsoid and a cone, for sloping sides and a rounded top.
-  const rise = rock.y + rock.east * dx + rock.north * dz + rock.high * (1 - reach ** 0.65);
-  if (rise <= 0) return -Infinity;
+  if (reach >= 1) return 0;
+  const edge = rock.y + rock.east * dx + rock.north * dz;
+  // A shape between an ellipsoid and a cone, for a rounded top and sides that slope down to the land.
+  const rise = Math.min(edge, 0) + (Math.max(edge, 0) + rock.high) * (1 - reach ** 0.65);
+  if (rise <= 0) return 0;
+  const height = rise * rock.share;
   const crags = noiseAt(worldX / 46, worldZ / 46, 721) + 0.5 * noiseAt(worldX / 17, worldZ / 17, 722) - 0.75;
-  return rock.ground + rise * rock.share * (1 + 0.3 * crags);
+  const ridges = 0.5 - Math.abs(2 * noiseAt(worldX / RIDGES.cell, worldZ / RIDGES.cell, 724) - 1);
+  const low = Math.min(height, CRAGS.below);
+  return height + CRAGS.share * crags * low + RIDGES.share * ridges * (height - low);
 }
+
+/** Height of the rocks at each point of a map pixel with its border. */
+const risen = new Float32Array(RING_SIDE * RING_SIDE);
 
 /** `ringed` are the heights of a map pixel with their border; `rocky` is set where a rock comes out of the ground. */
 export function pressRocks(
   ringed: Float32Array,
   rocky: Uint8Array,
-  reader: HeightReader,
   px: number,
   py: number,
   sites: readonly WildSite[],
 ): void {
   rocky.fill(0);
+  risen.fill(0);
   const west = px * MAP_PIXEL_METRES - TILE_METRES;
   const south = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES - TILE_METRES;
   const first = (metres: number) => Math.max(0, Math.ceil(metres / TILE_METRES));
   const last = (metres: number) => Math.min(RING_SIDE - 1, Math.floor(metres / TILE_METRES));
   for (const site of sites) {
-    for (const rock of pressedRocks(reader, site)) {
+    for (const rock of pressedRocks(site)) {
       const x = rock.worldX - west;
       const z = rock.worldZ - south;
       for (let column = first(x - rock.wide); column <= last(x + rock.wide); column++) {
         for (let row = first(z - rock.deep); row <= last(z + rock.deep); row++) {
           const index = column * RING_SIDE + row;
-          const top = rockHeight(rock, west + column * TILE_METRES, south + row * TILE_METRES);
-          if (top > ringed[index]!) rocky[index] = 1;
-          ringed[index] = joined(ringed[index]!, top);
+          const height = rockHeight(rock, west + column * TILE_METRES, south + row * TILE_METRES);
+          if (height > 0) rocky[index] = 1;
+          risen[index] = joined(risen[index]!, height);
         }
       }
     }
   }
+  for (let index = 0; index < risen.length; index++) ringed[index]! += risen[index]!;
 }
 
-/** The higher of two surfaces, with a smooth transition. */
+/** The higher of two rocks, with a smooth transition. */
 function joined(a: number, b: number): number {
   const apart = Math.abs(a - b);
-  if (apart >= SCREE_M) return Math.max(a, b);
-  return Math.max(a, b) + ((SCREE_M - apart) * (SCREE_M - apart)) / (4 * SCREE_M);
+  const scree = Math.min(SCREE_M, a, b);
+  if (apart >= scree) return Math.max(a, b);
+  return Math.max(a, b) + ((scree - apart) * (scree - apart)) / (4 * scree);
 }
 
 /** Tiles over which levelled ground returns to the natural height. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { groundHeightAt, heightIndex, tileIndex } from '../../core/groundGrid';
-import { MAP_PIXEL_METRES, TILE_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { MAP_PIXEL_METRES, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { buildFarLand, FAR_CLIMATES_SIDE, FAR_LAND_VERTICES } from '../ground/farLand';
 import { buildGround, type GroundRequest } from '../ground/ground';
 import { RangedHeights } from '../ground/heightSource';
@@ -165,11 +165,30 @@ test('a mountain reaches over the map pixels around it, with equal heights at th
   expect(Math.max(...west.heights) - Math.max(...bare.heights)).toBeGreaterThan(400);
 });
 
+test.each(['WOX_Mountain_01r1', 'WOX_Mountain_02r1', 'WOX_Rocks_Large_03'])(
+  '%s slopes down to the land without vertical walls',
+  (layoutName) => {
+    const middle = MAP_PIXEL_METRES / 2;
+    const site = { layoutName, px: 44, py: 60, x: middle, z: middle };
+    let highest = 0;
+    for (const px of [43, 44]) {
+      const { heights } = groundWith(px, 60, [site]);
+      for (let column = 0; column < TILES_PER_PIXEL; column++) {
+        for (let row = 0; row <= TILES_PER_PIXEL; row++) {
+          const step = heights[heightIndex(column + 1, row)]! - heights[heightIndex(column, row)]!;
+          highest = Math.max(highest, Math.abs(step));
+        }
+      }
+    }
+    expect(highest).toBeLessThan(8 * TILE_METRES);
+  },
+);
+
 test('no distant terrain covers the detailed cliffs of a mountain', () => {
   const middle = MAP_PIXEL_METRES / 2;
   const site = { layoutName: 'WOX_Mountain_01r1', px: 40, py: 60, x: middle, z: middle };
   const climates = new Uint8Array(FAR_CLIMATES_SIDE ** 2).fill(CLIMATE.Woodlands);
-  const far = buildFarLand(plain, { px: 40, py: 60, climates }, pressedRocks(plain, site));
+  const far = buildFarLand(plain, { px: 40, py: 60, climates }, pressedRocks(site));
   const floats = new Float32Array(far.vertices);
   const { heights } = groundWith(40, 60, [site]);
   let compared = 0;

@@ -83,7 +83,7 @@ const calls = {
   },
   farLand({ wilderness, px, py, climates }: WantedFarLand): FarLand {
     const mountains = wilderness ? wilds.mountainsNear(px, py, FAR_LAND_REACH) : [];
-    const rocks = mountains.flatMap((site) => pressedRocks(land, site));
+    const rocks = mountains.flatMap(pressedRocks);
     return buildFarLand(land, { px, py, climates }, rocks);
   },
 };
