@@ -84,7 +84,7 @@ export function moveBody(body: MovedBody, seconds: number, field: Battlefield): 
     return;
   }
   if (body.isGrounded) walk(body, wayX / moves, wayZ / moves, moves, top);
-  else drop(body, seconds, top);
+  else drop(body, seconds, moves, top);
 }
 
 function walk(body: MovedBody, dx: number, dz: number, moves: number, top: number): void {
@@ -116,33 +116,37 @@ function walk(body: MovedBody, dx: number, dz: number, moves: number, top: numbe
   }
 }
 
-function drop(body: MovedBody, seconds: number, top: number): void {
+/** Falls or leaps. Small steps, because a leap is fast enough to pass a thin wall. */
+function drop(body: MovedBody, seconds: number, moves: number, top: number): void {
   const { feet, radius } = body;
+  const step = seconds / moves;
   body.velY = Math.max(body.velY - GRAVITY * seconds, -MAX_FALL_SPEED);
-  const before = feet[1];
-  feet[0] += body.velX * seconds;
-  feet[2] += body.velZ * seconds;
-  space.pushOut(feet, MAX_STEP_HEIGHT, top, radius, true);
-  slide(body);
-  const after = before + body.velY * seconds;
-  if (
-    body.velY <= 0 &&
-    space.sink(
-      feet[0],
-      feet[2],
-      before + MAX_STEP_HEIGHT,
-      Math.min(before, after) - 0.02,
-      radius * 0.8,
-      WALKABLE,
-    )
-  ) {
-    feet[1] = space.footing.y;
-    body.velY = 0;
-    body.isGrounded = true;
-    body.groundKey = space.footing.key;
-    return;
+  for (let move = 0; move < moves; move++) {
+    const [x, y, z] = feet;
+    feet[0] += body.velX * step;
+    feet[2] += body.velZ * step;
+    space.pushOut(feet, MAX_STEP_HEIGHT, top, radius, true);
+    slide(body);
+    const knee = y + MAX_STEP_HEIGHT + 0.1;
+    if (space.cuts(x, knee, z, feet[0], knee + Math.max(0, body.velY * step), feet[2])) {
+      feet[0] = x;
+      feet[2] = z;
+      body.velX = 0;
+      body.velZ = 0;
+      body.velY = Math.min(0, body.velY);
+    }
+    const after = y + body.velY * step;
+    const lowest = Math.min(y, after) - 0.02;
+    if (body.velY <= 0 && space.sink(feet[0], feet[2], y + MAX_STEP_HEIGHT, lowest, radius * 0.8, WALKABLE)) {
+      feet[1] = space.footing.y;
+      body.velY = 0;
+      body.isGrounded = true;
+      body.groundKey = space.footing.key;
+      walk(body, body.velX * step, body.velZ * step, moves - move - 1, top);
+      return;
+    }
+    feet[1] = after;
   }
-  feet[1] = after;
 }
 
 function float(body: MovedBody, seconds: number, moves: number, top: number, field: Battlefield): void {

@@ -667,6 +667,21 @@ describe('a foe', () => {
     expect(pass(10, () => log.length > 0)).toBeLessThan(10);
   });
 
+  it('does not leap through a wall that comes between it and the player', () => {
+    const { player, add, pass } = testFight(1, [
+      [
+        [-30, 0, 4],
+        [30, 4, 4.05],
+      ],
+    ]);
+    const { ai } = add(FOE.GiantRat, 0, -4);
+    const isBiting = () => ai.attack.phase === 'windup';
+    expect(pass(20, isBiting)).toBeLessThan(20);
+    player.feet[2] = 8;
+    pass(2);
+    expect(ai.feet[2]).toBeLessThan(4);
+  });
+
   it('runs only whole steps, limits a long frame, and crouches for a while under a low door', () => {
     const { stage, add } = testFight();
     const { ai } = add(FOE.Orc, 0, 30, 0);
