@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { STATIONS } from '../crafts/stations';
@@ -8,6 +8,7 @@ import type { ItemRecord } from '../items/item';
 import { makeByName, makeItem } from '../items/makeItem';
 import { templateNamed } from '../items/templates';
 import { recipeOn } from '../magic/brewing';
+import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { sellingPrice } from './prices';
 import { buyersOf, shopBuys, stockShop } from './stock';
@@ -70,4 +71,16 @@ it('alchemists sell recipes for potions', () => {
   const random = seededRandom(1);
   const stocks = Array.from({ length: 20 }, () => stockShop(BUILDING.Alchemist, 10, random));
   expect(stocks.flat().some(recipeOn)).toBe(true);
+});
+
+it.each([true, false])('every general store sells torches while dungeons need a light: %s', (torches) => {
+  onTestFinished(() => {
+    switches.torches = true;
+  });
+  switches.torches = torches;
+  const stocks = Array.from({ length: 20 }, (_, seed) =>
+    stockShop(BUILDING.GeneralStore, seed, seededRandom(seed)),
+  );
+  const names = stocks.map((stock) => stock.map(({ name }) => name));
+  expect(names.filter((stock) => stock.includes('Torch'))).toHaveLength(torches ? stocks.length : 0);
 });
