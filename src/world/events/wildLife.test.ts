@@ -3,7 +3,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
-import type { MutableVec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
 import type { WildStage } from '../../scenes/exterior/wildStage';
@@ -25,6 +25,8 @@ const CAMP = {
     { kind: 'loot', who: ['armoury'], position: [5, 0, 9], record: 11 },
   ],
   toScene: (point: unknown) => point,
+  // A tent takes up the nearest metre.
+  roomNear: ([x, y, z]: Vec3) => [x, y, z + 1],
   origin: [0, 0, 0],
   size: [40, 40],
   middle: [20, 0, 20],
@@ -220,7 +222,9 @@ it('a camp of giants always has a giant, who can be beaten before the orcs flee'
 it('the people of a camp carry what is not in its chests, and keep their plunder in one', async () => {
   const { stage, goTo } = game();
   await goTo(0);
-  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['combat.chest', 'combat.spoils']);
+  const chests = stage.piles.ofOwner(CAMP.key);
+  expect(chests.map(({ label }) => label)).toEqual(['combat.chest', 'combat.spoils']);
+  expect(chests[1]!.position).toEqual([4.2, 0, 10]);
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });
 

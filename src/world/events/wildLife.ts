@@ -201,8 +201,11 @@ export class WildLife {
     const [beside] = hoards;
     if (holders && beside) {
       const [x, y, z] = beside.position;
+      const wanted: Vec3 = [x + SPOILS_ASIDE_M, y, z];
       const spoils = rollLoot(isFort(wild) ? 'hoard' : 'spoils', find, random);
-      lay(spoils, [x + SPOILS_ASIDE_M, y, z], 'spoils', { label: 'combat.spoils', record: CHEST_RECORD });
+      // A tent or a table may be there.
+      const spot = wild.roomNear(wanted) ?? wanted;
+      lay(spoils, spot, 'spoils', { label: 'combat.spoils', record: CHEST_RECORD });
     }
     this.#itemCounts.set(key, laid);
   }
