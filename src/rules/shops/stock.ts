@@ -118,10 +118,11 @@ const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
 const BANDAGES_ON_SALE = 10;
 const TORCHES_ON_SALE = 10;
+const OATS_ON_SALE = 10;
 const ALES_ON_SALE = 6;
 const HEALING_ON_SALE = 3;
 const WEAPON_SHOPS = [9, 13];
-const TRANSPORT = ['Horse', 'Cart'];
+const TRANSPORT = ['Horse', 'Cart', 'Wagon Repair Kit'];
 /** General stores always have these. */
 const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Fishing-Net', 'Basket', 'Skinning Knife', 'Tinderbox'];
 
@@ -141,13 +142,14 @@ export function stockShop(building: number, quality: number, random: RandomSourc
     const { ware: kind } = pickWeighted(random, wares, ({ odds }) => odds);
     addItemToList(items, drawWare(kind, find, random));
   }
-  // Weapon shops always have arrows, general stores torches and bandages, and alchemists a potion for wounds.
+  // Weapon shops always have arrows, general stores oats, torches and bandages, and alchemists a healing potion.
   if (building === BUILDING.Alchemist && isSold('potion'))
     addItemToList(items, { ...makePotion('healing'), stackCount: HEALING_ON_SALE });
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore) {
     for (const name of [...TRANSPORT, ...TOOLS, ...(switches.spades ? ['Spade'] : [])])
       addItemToList(items, makeByName(name));
+    addItemToList(items, makeItem(templateNamed('Oats').index, OATS_ON_SALE));
     addItemToList(items, makeItem(templateNamed('Torch').index, TORCHES_ON_SALE));
     if (switches.bandaging) addItemToList(items, makeItem(templateNamed('Bandage').index, BANDAGES_ON_SALE));
   }

@@ -84,3 +84,10 @@ it.each([true, false])('every general store sells torches while dungeons need a 
   const names = stocks.map((stock) => stock.map(({ name }) => name));
   expect(names.filter((stock) => stock.includes('Torch'))).toHaveLength(torches ? stocks.length : 0);
 });
+
+it('whoever sells horses and wagons also sells what keeps them going', () => {
+  for (let seed = 0; seed < 20; seed++) {
+    const names = stockShop(BUILDING.GeneralStore, seed, seededRandom(seed)).map(({ name }) => name);
+    expect(names).toEqual(expect.arrayContaining(['Horse', 'Oats', 'Cart', 'Wagon Repair Kit']));
+  }
+});
