@@ -196,6 +196,19 @@ test('after a letter is sent, the letters window says so', async () => {
   await until('the notice', async () => (await notice()).includes('on its way') || undefined);
 });
 
+test('a guild is handed over only after a question', async () => {
+  const press = (text: string) =>
+    value(
+      page,
+      `[...document.querySelectorAll('.layer:not([inert]) button')]
+        .find(({ textContent }) => textContent.startsWith('${text}')).click()`,
+    );
+  await value(page, "turnTo('guild')");
+  for (const text of ['Members', 'Wilard', 'Make them Guildmaster']) await press(text);
+  const question = () => value<string>(page, 'document.querySelector(".layer:not([inert])").textContent');
+  expect(await question()).toContain('YesNo');
+});
+
 test('no window stays open after its world has ended', async () => {
   const left: string[] = [];
   for (const name of await value<string[]>(page, 'windowNames')) {

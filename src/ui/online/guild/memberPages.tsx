@@ -21,6 +21,7 @@ import { withMore } from '../../../text/compose';
 import { listText } from '../../../text/textManager';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
+import { yesNo } from '../../parts/messageBox';
 import { pickFromList } from '../../parts/pickFromList';
 import { ActionRow, Section, SliderRow } from '../../parts/rows';
 import { t } from '../../words';
@@ -105,6 +106,12 @@ function Wishes({ desk, guild }: Pick<PageProps, 'desk' | 'guild'>) {
 
 export function MembersPage({ desk, guild }: PageProps) {
   const { members, rank, grants } = guild;
+  /** Only the new Guildmaster could undo it. */
+  const handOver = async ({ id: who, name }: GuildMember) => {
+    const title = t('guilds.handOver');
+    if ((await messageBox(name, { title, buttons: yesNo(), destroys: true })) === 0)
+      desk.act('setRank', { who, rank: MASTER }, t('guilds.isRank', { name, rank: rankName(MASTER) }));
+  };
   const turnTo = (member: GuildMember) => {
     const { id: who, name } = member;
     const ranks = GUILD_RANKS.map((_, wished) => wished).filter(
@@ -120,12 +127,7 @@ export function MembersPage({ desk, guild }: PageProps) {
         ? [
             {
               label: t('guilds.handOver'),
-              act: () =>
-                desk.act(
-                  'setRank',
-                  { who, rank: MASTER },
-                  t('guilds.isRank', { name, rank: rankName(MASTER) }),
-                ),
+              act: () => void handOver(member),
             },
           ]
         : []),
