@@ -97,10 +97,10 @@ test('after the context was lost twice all programs are ready, and queued draws 
   expect([renderer.isReady, frame()]).toEqual([true, before]);
 });
 
-test('eight textures of odd sizes take little memory, and many of one size share a sheet', () => {
+test('eight textures of odd sizes take little memory, and those whose sides divide 128 share a sheet', () => {
   const { canvas, bytes } = testCard();
   const archives = new Archives();
-  const side = (record: number) => (record < 8 ? 65 + record * 20 : 64);
+  const side = (record: number) => (record < 8 ? 65 + record * 20 : [32, 64, 128][record % 3]!);
   const getRecord = (record: number) => ({
     frames: [
       {

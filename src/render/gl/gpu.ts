@@ -62,7 +62,8 @@ export class Gpu {
   #many: WEBGL_multi_draw | null = null;
   /** Cached GL state: a GL call costs more than a comparison. */
   #unit = 0;
-  #colours: WebGLTexture | null = null;
+  /** The array texture of each unit. */
+  readonly #layers: (WebGLTexture | null)[] = [];
   #drawState = INITIAL_STATE;
   #vertexArray: WebGLVertexArrayObject | null = null;
   #target: WebGLFramebuffer | null = null;
@@ -92,7 +93,7 @@ export class Gpu {
   /** Extensions must be requested again after the context was lost. */
   restore(): void {
     this.#unit = 0;
-    this.#colours = null;
+    this.#layers.length = 0;
     this.#drawState = INITIAL_STATE;
     this.#vertexArray = null;
     this.#target = null;
@@ -176,12 +177,12 @@ export class Gpu {
     this.#unit = unit;
   }
 
-  /** Binds the array texture that walls, flats or ground take their colours from. */
-  bindColours(layers: WebGLTexture | null): void {
-    if (layers === this.#colours) return;
-    this.activate(TEXTURE_UNIT.colour);
+  /** Binds the array texture that walls, sprites or ground take their colours from. */
+  bindColours(layers: WebGLTexture | null, unit: number = TEXTURE_UNIT.colour): void {
+    if (layers === this.#layers[unit]) return;
+    this.activate(unit);
     this.gl.bindTexture(this.gl.TEXTURE_2D_ARRAY, layers);
-    this.#colours = layers;
+    this.#layers[unit] = layers;
   }
 
   /** Binds an array texture to upload into it. */

@@ -2,8 +2,10 @@
 
 /** Texture units. They are the same in every program, so that a texture stays bound when the program changes. */
 export const TEXTURE_UNIT = {
-  /** The array texture in use: walls, flats or ground. */
+  /** Array textures. Walls and ground keep their own units, because a bind takes as long as a draw. */
   colour: 0,
+  walls: 13,
+  ground: 14,
   surfaces: 1,
   noise: 2,
   shadow: 3,

@@ -6,7 +6,7 @@ import { MODEL_FLAGS, MODEL_VERTICES, SHEET_SHIFT } from './staticBatch';
 
 export const MODEL_VERTEX = `${LIGHT_GLSL}${PLACE_GLSL}${MODEL_VERTICES.glsl}
 uniform mat3 turn;
-uniform mediump sampler2DArray colourMap;
+uniform mediump sampler2DArray wallsMap;
 out vec3 at;
 out vec3 facing;
 out vec2 texel;
@@ -26,7 +26,7 @@ void main() {
   if ((picture.w & ${MODEL_FLAGS.window}u) != 0u && normal.w < shading.y) layerAndGlow = vec2(float(picture.z), 1.0);
   // The texture for far models holds all sheets, one after the other. Otherwise each sheet is bound alone and begins
   // at layer 0.
-  if (textureSize(colourMap, 0).z > ${SHEET_LAYERS}) layerAndGlow.x += float((picture.w >> ${SHEET_SHIFT}u) * ${SHEET_LAYERS}u);
+  if (textureSize(wallsMap, 0).z > ${SHEET_LAYERS}) layerAndGlow.x += float((picture.w >> ${SHEET_SHIFT}u) * ${SHEET_LAYERS}u);
   height = position.y;
   air = airBefore(at);
   gl_Position = matrix * vec4(at, 1.0);
@@ -34,7 +34,7 @@ void main() {
 
 /** Only materials with holes use `discard`: without it, the GPU can skip hidden pixels early. */
 export const modelFragment = (holes: boolean) => `${LIGHT_GLSL}
-uniform mediump sampler2DArray colourMap;
+uniform mediump sampler2DArray wallsMap;
 uniform vec4 tint; // w: opacity; below 0 for things that glow
 in vec3 at;
 in vec3 facing;
@@ -46,7 +46,7 @@ in vec4 air;
 out vec4 shownColour;
 
 void main() {
-  vec4 colour = texture(colourMap, vec3(texel, layerAndGlow.x));
+  vec4 colour = texture(wallsMap, vec3(texel, layerAndGlow.x));
   ${holes ? 'if (colour.a < 0.5) discard;' : ''}
   vec3 normal = normalize(facing);
   vec3 albedo = colour.rgb * colour.rgb * tint.rgb;

@@ -276,6 +276,7 @@ export class Models {
 
   /** Shadows of queued meshes that stand on the ground. */
   drawGroundShadows(): void {
+    if (this.#queuedCount === 0) return;
     const program = this.#groundShadow;
     for (let index = 0; index < this.#queuedCount; index++) {
       const { mesh, turn, offset, ground } = this.#queued[index]!;

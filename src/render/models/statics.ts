@@ -92,6 +92,8 @@ class StaticBatch extends CullableObject {
   readonly quarter: Quarter;
   readonly firstCorner: number;
   readonly firstIndex: number;
+  /** The sheet of all its textures, or null if it uses several. */
+  onlySheet: Sheet | null = null;
   /** All its textures are also in the texture for far models. */
   hasFarPictures = false;
   hasHoles = false;
@@ -153,6 +155,8 @@ export class Statics {
     quarter.corners.write(firstCorner, new Uint8Array(vertices));
     quarter.indices.write(firstIndex, indices);
     batch.mesh = mesh;
+    const sheets = new Set(mesh.runs.map(({ sheet }) => sheet));
+    batch.onlySheet = sheets.size === 1 ? mesh.runs[0]!.sheet : null;
     batch.hasFarPictures = mesh.runs.every(({ sheet }) => this.#sheets.hasFarCopy(sheet));
     batch.hasHoles = mesh.runs.some(({ holes }) => holes);
   }
@@ -301,9 +305,11 @@ function cellsSeen({ mesh: { cells }, origin }: StaticBatch, view: Frustum): num
 }
 
 function addFar(batch: StaticBatch): void {
-  const { far } = batch.mesh;
-  addCells(batch.quarter.far[0], batch, far.solid);
-  addCells(batch.quarter.far[1], batch, far.holed);
+  const { quarter, onlySheet } = batch;
+  const { solid, holed } = batch.mesh.far;
+  // With a single sheet, near and far models are one draw.
+  addCells(onlySheet ? quarter.listOf(onlySheet, false) : quarter.far[0], batch, solid);
+  addCells(onlySheet ? quarter.listOf(onlySheet, true) : quarter.far[1], batch, holed);
 }
 
 function addNear(batch: StaticBatch): void {

@@ -221,7 +221,7 @@ vec3 steep(vec3 albedo, vec3 normal, float layer) {
   vec3 across = dFdy(side);
   if (wall == 0.0) return albedo;
   vec3 rock = textureGrad(
-    colourMap,
+    groundMap,
     vec3(looksEast ? side.yz : side.xz, layer),
     looksEast ? along.yz : along.xz,
     looksEast ? across.yz : across.xz
@@ -290,7 +290,7 @@ const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
  * that is not needed. There, `textureGrad` takes four times as long as `texture`.
  */
 export const groundFragment = (kind: GroundKind, air: GroundAir) => `${LIGHT_GLSL}
-uniform mediump sampler2DArray colourMap;
+uniform mediump sampler2DArray groundMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
 flat in int page;
@@ -328,7 +328,7 @@ vec3 meeting(vec2 wavering, vec2 uv, float first, uint here, vec3 own) {
     ivec2 corner = ivec2(i & 1, i >> 1);
     uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, ${SURFACE_SIDE - 1}), page), 0).r & ${SURFACE_MASK}u;
     vec3 colour = own;
-    if (surface != here) colour = textureGrad(colourMap, vec3(uv, first + recordOf(surface)), along, across).rgb;
+    if (surface != here) colour = textureGrad(groundMap, vec3(uv, first + recordOf(surface)), along, across).rgb;
     vec2 near = mix(1.0 - share, share, vec2(corner));
     float weight = max(0.0, near.x * near.y + (colour.g - 0.4) * 0.35);
     weight *= weight;
@@ -353,7 +353,7 @@ void main() {
   uint surface = texelFetch(surfacesMap, ivec3(quarter, page), 0).r;
   bool even = surface > ${SURFACE_MASK}u;
   surface &= ${SURFACE_MASK}u;
-  vec3 own = texture(colourMap, vec3(uv, first + recordOf(surface))).rgb;
+  vec3 own = texture(groundMap, vec3(uv, first + recordOf(surface))).rgb;
   vec3 albedo = own;
   vec3 normal = normalize(facing);
   ${kind === 'varied' ? 'albedo = steep(albedo, normal, first + recordOf(surface));' : ''}

@@ -9,6 +9,7 @@ import { groundArchive, type Season } from '../../core/codes/textures';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { type Gpu, levelsOf } from '../gl/gpu';
+import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
@@ -67,7 +68,7 @@ export class GroundPictures {
   }
 
   bind(season: Season): void {
-    this.#gpu.bindColours(this.#seasons.get(season)?.texture ?? null);
+    this.#gpu.bindColours(this.#seasons.get(season)?.texture ?? null, TEXTURE_UNIT.ground);
   }
 
   /** Paints the textures of climates that are missing, one with each step. */

@@ -1,17 +1,20 @@
 /**
  * Textures that repeat over walls, roofs and floors. Those of one size share an array texture ("sheet"), so that a
- * street is one draw for each size instead of one for each texture, and a far one is a single draw.
+ * street is one draw for each size instead of one for each texture. Small textures are enlarged to the most common size.
  */
 
 import type { TextureRecord } from '../../assets/records';
 import { runToEnd, type Steps } from '../../core/steps';
 import { type Gpu, levelsOf } from '../gl/gpu';
+import { TEXTURE_UNIT } from '../gl/program';
 import type { Archives } from './archives';
 import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 
 export const SHEET_LAYERS = 128;
 /** Layers of a new sheet. A full one gets twice as many: most sizes have few textures. */
 const FIRST_LAYERS = 8;
+/** Side of the sheet that most textures share. */
+const COMMON_SIDE = 128;
 /** Pixels of a sheet: those of larger textures have fewer layers, to limit the memory. */
 const SHEET_PIXELS = 128 * 256 * 256;
 /** Side of a texture in the far version, and the number of sheets that have one. */
@@ -80,7 +83,7 @@ export class Sheets {
   #read(key: string): { readonly texture: TextureRecord; readonly frames: readonly Pixels[] } {
     const [archive, record] = key.split('_').map(Number);
     const texture = this.#archives.record(archive!, record!);
-    return { texture, frames: texture.frames.map((frame) => colourPixels(frame)) };
+    return { texture, frames: texture.frames.map((frame) => enlarged(colourPixels(frame))) };
   }
 
   /** Reloads all textures from the archives. Existing models keep the old size; new ones get the new size. */
@@ -104,7 +107,7 @@ export class Sheets {
   }
 
   bind(sheet: Sheet): void {
-    this.#gpu.bindColours(sheet.texture);
+    this.#gpu.bindColours(sheet.texture, TEXTURE_UNIT.walls);
   }
 
   /** Whether the sheet's textures have a small copy for far models. */
@@ -114,7 +117,7 @@ export class Sheets {
 
   /** In this texture a sheet's first layer is at its index times `SHEET_LAYERS`. */
   bindFar(): void {
-    this.#gpu.bindColours(this.#far);
+    this.#gpu.bindColours(this.#far, TEXTURE_UNIT.walls);
   }
 
   restore(): void {
@@ -156,6 +159,12 @@ export class Sheets {
     else this.#far = createLayers(this.#gpu, FAR_SIDE, FAR_SIDE, this.#farSheets * SHEET_LAYERS);
     uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, fitted(pixels, FAR_SIDE, FAR_SIDE));
   }
+}
+
+/** Repeats whole pixels, which looks the same. Other sizes stay. */
+function enlarged(pixels: Pixels): Pixels {
+  const isWhole = COMMON_SIDE % pixels.width === 0 && COMMON_SIDE % pixels.height === 0;
+  return isWhole ? fitted(pixels, COMMON_SIDE, COMMON_SIDE) : pixels;
 }
 
 const placeOf = (

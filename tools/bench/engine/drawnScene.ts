@@ -161,14 +161,6 @@ function boundBuffer(gl: Gl, target: number): unknown {
   return target === gl.ELEMENT_ARRAY_BUFFER ? gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) : null;
 }
 
-function boundTextures(gl: Gl, unit: number): unknown {
-  const active = gl.getParameter(gl.ACTIVE_TEXTURE) as number;
-  gl.activeTexture(gl.TEXTURE0 + unit);
-  const texture: unknown = gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY);
-  gl.activeTexture(active);
-  return texture;
-}
-
 /** Adds a vertex to a mesh, by its index in the buffer. */
 type AddVertex = (mesh: DrawnMesh, index: number) => void;
 type Attribute = (index: number, part: number) => number;
@@ -189,6 +181,16 @@ class DrawCall {
   uniform(name: string): ArrayLike<number> {
     const value: unknown = this.gl.getUniform(this.program, this.gl.getUniformLocation(this.program, name)!);
     return typeof value === 'number' ? [value] : (value as Float32Array);
+  }
+
+  /** The array texture that a sampler reads. */
+  texture(sampler: string): unknown {
+    const { gl } = this;
+    const active = gl.getParameter(gl.ACTIVE_TEXTURE) as number;
+    gl.activeTexture(gl.TEXTURE0 + this.uniform(sampler)[0]!);
+    const texture: unknown = gl.getParameter(gl.TEXTURE_BINDING_2D_ARRAY);
+    gl.activeTexture(active);
+    return texture;
   }
 
   /** A vec3 that is the same for all vertices of a draw call. */
@@ -235,7 +237,7 @@ function modelVertex(drawing: DrawCall): AddVertex {
   ) as [Attribute, Attribute, Attribute, Attribute];
   const turn = drawing.uniform('turn');
   const offset = drawing.offset();
-  const { room = 0 } = drawing.memory.textures.get(boundTextures(drawing.gl, 0))!;
+  const { room = 0 } = drawing.memory.textures.get(drawing.texture('wallsMap'))!;
   const sheetLayers = room > SHEET_LAYERS ? SHEET_LAYERS : 0;
   const turned = (of: Attribute, index: number, axis: number) =>
     turn[axis]! * of(index, 0) + turn[axis + 3]! * of(index, 1) + turn[axis + 6]! * of(index, 2);
@@ -272,7 +274,7 @@ function spriteVertex(drawing: DrawCall): AddVertex {
 function terrainVertex(drawing: DrawCall, land: Land): AddVertex {
   const side = HEIGHTS_PER_PIXEL;
   const pageOf = (sampler: string) =>
-    drawing.memory.textures.get(boundTextures(drawing.gl, drawing.uniform(sampler)[0]!))!.layers[land.page]!;
+    drawing.memory.textures.get(drawing.texture(sampler))!.layers[land.page]!;
   const [surfaces, heights] = [pageOf('surfacesMap'), pageOf('heightsMap')];
   const points = new DataView(heights.buffer);
   const first = land.climate * GROUND_SURFACES.length;
@@ -412,7 +414,7 @@ class DrawRecorder {
     const isSprite = drawing.has('colourMap') && gl.getAttribLocation(drawing.program, 'foot') >= 0;
     if (!isModel && !isSprite && !drawing.has('tints')) return;
     const corner = (isModel ? modelVertex : isSprite ? spriteVertex : farTerrainVertex)(drawing);
-    const texture = boundTextures(gl, 0);
+    const texture = isModel ? drawing.texture('wallsMap') : isSprite ? drawing.texture('colourMap') : null;
     const textures = isModel || isSprite ? this.memory.textures.get(texture)! : FAR_COLOURS;
     const shaders = gl.getAttachedShaders(drawing.program) ?? [];
     const hasAlpha = shaders.some((shader) => gl.getShaderSource(shader)?.includes('discard'));
@@ -445,7 +447,7 @@ class DrawRecorder {
     const program = gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram;
     const drawing = new DrawCall(gl, program, this.memory, this.eye);
     if (!drawing.has('surfacesMap')) return;
-    const textures = this.memory.textures.get(boundTextures(gl, 0))!;
+    const textures = this.memory.textures.get(drawing.texture('groundMap'))!;
     const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
     const shape = new Uint32Array(bytes.buffer)[offset / 4]! >> POINT_BITS;
     for (const land of landsOf(drawing, shape, things, this.eye)) {

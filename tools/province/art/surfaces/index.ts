@@ -28,9 +28,10 @@ export function paintSurface(name: Surface): TextureRecord {
   const picture = PICTURES[name];
   if (!picture) throw new Error(`[surfaces] nobody paints ${name}`);
   const [worldWidth, worldHeight] = picture.metres ?? [REPEAT_METRES, REPEAT_METRES];
-  const perMetre = picture.perMetre ?? PIXELS_PER_METRE;
-  const width = Math.round(worldWidth * perMetre);
-  const height = Math.round(worldHeight * perMetre);
+  const [width, height] = picture.pixels ?? [
+    Math.round(worldWidth * PIXELS_PER_METRE),
+    Math.round(worldHeight * PIXELS_PER_METRE),
+  ];
   const paint = (recipe: Recipe) =>
     lightField(computeField(width, height, picture.wraps ?? true, recipe), picture);
   const { motion } = picture;

@@ -7,7 +7,7 @@ import { type Grain, TRANSPARENT } from '../relief';
 import { put, putMetal, putWood, type SurfacePicture } from './surface';
 
 /** Seen close up, so they need a higher resolution than walls, and stronger relief to match. */
-const FINE = { perMetre: 80, relief: 1.7, hollows: 0.8, wraps: false };
+const FINE = { pixels: [128, 128], relief: 1.7, hollows: 0.8, wraps: false } as const;
 const DOOR = { metres: [1.2, 2.2], ...FINE } as const;
 const WINDOW = { metres: [1.2, 1.6], ...FINE } as const;
 const GATE = { metres: [4.8, 4.8], wraps: false } as const;

@@ -198,6 +198,6 @@ export function painted({ ground, tone, coats }: Board): Recipe {
 export const SIGN_PICTURES: Record<string, SurfacePicture> = Object.fromEntries(
   Object.entries(SIGNS).map(([name, sign]) => [
     name,
-    { recipe: painted(sign), metres: [1, 1], perMetre: SIGN_PIXELS, wraps: false },
+    { recipe: painted(sign), metres: [1, 1], pixels: [SIGN_PIXELS, SIGN_PIXELS], wraps: false },
   ]),
 );

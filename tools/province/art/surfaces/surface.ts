@@ -12,9 +12,10 @@ const REPEAT_PIXELS = REPEAT_METRES * PIXELS_PER_METRE;
 
 export interface SurfacePicture extends LightStyle {
   readonly recipe: Recipe;
-  /** Size that the texture covers. Its size in pixels follows from this. */
+  /** Size that the texture covers. */
   readonly metres?: readonly [width: number, height: number];
-  readonly perMetre?: number;
+  /** Follows from `metres` if absent. Textures of one size are drawn together. */
+  readonly pixels?: readonly [width: number, height: number];
   readonly wraps?: boolean;
   readonly glows?: boolean;
   /** Animated surfaces: `at` returns the recipe for a time from 0 to 1. */
