@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { airOf } from '../land/weather/weather';
+import { airOf, type Weather } from '../land/weather/weather';
 import { Gpu } from './gl/gpu';
 import { Renderer } from './renderer';
 import { Archives } from './textures/archives';
@@ -59,19 +59,39 @@ function testCard() {
   return { canvas, lose, restore, bytes: () => bytes };
 }
 
+const camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 };
+const environment: Environment = {
+  minutes: 720,
+  seconds: 0,
+  season: 'summer',
+  air: airOf('sunny'),
+  surroundings: { kind: 'indoors', ambient: [1, 1, 1], visibility: 50 },
+  submerged: false,
+};
+
+test('rain and snow are not drawn under water', () => {
+  const renderer = new Renderer(testCard().canvas);
+  const trianglesIn = (weather: Weather, submerged: boolean) => {
+    const outdoors = {
+      ...environment,
+      air: airOf(weather),
+      surroundings: { kind: 'outdoors' },
+      submerged,
+    } as const;
+    renderer.beginFrame(camera, outdoors, 1 / 60);
+    renderer.endFrame();
+    return renderer.figures.triangles;
+  };
+  for (const weather of ['rain', 'snow'] as const) {
+    expect(trianglesIn(weather, false)).toBeGreaterThan(trianglesIn('sunny', false));
+    expect(trianglesIn(weather, true)).toBe(trianglesIn('sunny', true));
+  }
+});
+
 test('after the context was lost twice all programs are ready, and queued draws of the time between are dropped', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { canvas, lose, restore } = testCard();
   const renderer = new Renderer(canvas);
-  const camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 };
-  const environment: Environment = {
-    minutes: 720,
-    seconds: 0,
-    season: 'summer',
-    air: airOf('sunny'),
-    surroundings: { kind: 'indoors', ambient: [1, 1, 1], visibility: 50 },
-    submerged: false,
-  };
   const door = renderer.createMesh(
     {
       positions: new Float32Array([0, 0, 5, 1, 0, 5, 0, 1, 5]),

@@ -516,8 +516,10 @@ export class Renderer implements PositionHolder {
     this.#water.draw(view, outdoors, this.#look.sea);
     this.slicks.draw(view);
     this.#models.drawTranslucent(view);
-    if (outdoors) this.#precipitation.draw(environment.air, this.#look.falling);
-    if (outdoors && this.#look.wisps && !environment.submerged) this.#wisps?.draw(environment.air);
+    if (outdoors && !environment.submerged) {
+      this.#precipitation.draw(environment.air, this.#look.falling);
+      if (this.#look.wisps) this.#wisps?.draw(environment.air);
+    }
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
     this.#frame.present(this.#width, this.#height, this.#look.bloom ? (this.#look.calm ? CALM_BLOOM : 1) : 0);
