@@ -523,3 +523,18 @@ describe('a saved character', () => {
     expect(loadCharacter({ light })?.light?.minutesLeft).toBeLessThan(1000);
   });
 });
+
+it('fatigue and magic above the maximum are lost when a bonus ends', () => {
+  const mage = testCharacter();
+  const bonus = {
+    source: 'spell:1',
+    name: 'Fortify',
+    kind: 'fortify',
+    magnitude: 20,
+    minutesLeft: 5,
+  } as const;
+  for (const stat of ['endurance', 'intelligence'] as const) addEffect(mage, { ...bonus, stat });
+  Object.assign(mage, { fatigue: mage.maxFatigue, magicka: mage.maxMagicka });
+  passTime(mage, 0, 6);
+  expect([mage.fatigue, mage.magicka]).toEqual([mage.maxFatigue, mage.maxMagicka]);
+});

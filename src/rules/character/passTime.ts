@@ -11,7 +11,7 @@ import { lycanthropyMagicRound } from '../magic/lycanthropy';
 import { mendWorn } from '../magic/useItem';
 import { consumeRacialOverridePending } from '../magic/vampirism';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
-import { isDead } from './vitals';
+import { isDead, loseExcess } from './vitals';
 
 export interface Passed {
   /** Effects that ran out. */
@@ -36,6 +36,7 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   // An attack ends the invisibility of a worn ring, and blows use up its shield: both return each hour.
   if (Math.floor(to / 60) > Math.floor(from / 60)) reapplyHeldEnchantments(entity);
+  loseExcess(entity);
   const became = consumeRacialOverridePending(entity, to);
   const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, from, to) : null;
   return { over, ill, became, line, died: alive && isDead(entity) };

@@ -50,3 +50,12 @@ export function refreshMaxima(entity: Entity): void {
   entity.maxFatigue = maxFatigueOf(entity);
   entity.maxMagicka = maxMagickaOf(entity);
 }
+
+/**
+ * Removes points above a maximum that has fallen, as when a bonus ends. Not part of `refreshMaxima`: bonuses of worn
+ * items are removed and added again whenever an item changes.
+ */
+export function loseExcess(entity: Entity): void {
+  entity.fatigue = Math.min(entity.fatigue, entity.maxFatigue);
+  entity.magicka = Math.min(entity.magicka, entity.maxMagicka);
+}
