@@ -258,8 +258,11 @@ export const FURNITURE = {
   },
   bench: (b) => board(b, 'woodLight', [1.9, 0.34], 0.45),
   stool: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
-  /** A table for a candle. */
-  bedside: (b) => board(b, 'woodLight', [0.38, 0.38], 0.46),
+  /** A cabinet for a candle, as high as a stool. */
+  bedside: (b) => {
+    drawBox(b, 'panelling', [-0.16, 0, -0.16], [0.16, 0.42, 0.16], { hidden: ['bottom', 'top'] });
+    drawBox(b, 'woodLight', [-0.19, 0.42, -0.19], [0.19, 0.46, 0.19]);
+  },
   chair: chair('woodLight', 0.98),
   armchair: (b) => {
     drawBox(b, 'clothGreen', [-0.36, 0.1, -0.35], [0.36, 0.46, 0.35], { hidden: ['bottom'] });

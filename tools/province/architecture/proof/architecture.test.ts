@@ -21,6 +21,7 @@ import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physi
 import { NavWays } from '../../../../src/physics/navWays';
 import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
+import { FURNISHINGS } from '../../../../src/rules/property/furnishings';
 import { roomsOf } from '../../../../src/rules/property/homes';
 import { DECOR, LIGHTS } from '../../catalogue';
 import type { PlaceRequest } from '../../parts';
@@ -663,4 +664,13 @@ test('every dungeon has an entrance and fourteen positions for quests', () => {
       ]);
     }
   }
+});
+
+test('no two pieces of furniture that players can buy look alike', () => {
+  const looks = FURNISHINGS.flatMap(({ model }) => {
+    const mesh = model === null ? undefined : models.get(model);
+    return mesh ? JSON.stringify([[...mesh.positions], mesh.subMeshes]) : [];
+  });
+  expect(looks.length).toBeGreaterThan(0);
+  expect(new Set(looks).size).toBe(looks.length);
 });
