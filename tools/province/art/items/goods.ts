@@ -136,7 +136,12 @@ const table: Record<string, (look: number) => readonly Part[]> = {
   'Clay Jug': () => jug(FOOT, 0.6),
   'Small Sack': () => sack(FOOT, 0.45),
   Oats: () => sack(FOOT, 0.5, { ...LINEN, ramp: RAMP.straw, tone: 8 }),
-  'Wagon Repair Kit': () => chest(FOOT),
+  /** A chest with a hammer on it. */
+  'Wagon Repair Kit': () => [
+    ...chest(FOOT),
+    limb([-0.3, 0.54, 0], [0.3, 0.54, 0], 0.035, 0.035, DARK_WOOD),
+    box(FOOT.move(0.3, 0.54, 0), [0.07, 0.12, 0.07], STEEL, 0.02),
+  ],
   'Large Sack': () => sack(FOOT, 0.7, { ...LINEN, ramp: RAMP.olive, tone: 8 }),
   Quiver: () => [
     limb([0, -0.3, 0], [0, 0.16, 0], 0.1, 0.13, LEATHER),

@@ -224,7 +224,7 @@ const table: Record<string, () => Part[]> = {
   ],
   Wolfbane: () => bouquet([RAMP.plum, RAMP.plum, RAMP.blue]),
   Sage: () => sprig(RAMP.olive, 8.5, 8),
-  Feverfew: () => bouquet([RAMP.cream, RAMP.cream, RAMP.cream, RAMP.cream]),
+  Feverfew: () => bouquet([RAMP.cream, RAMP.gold, RAMP.cream]),
   Mandrake: () => root(RAMP.tan, 7),
   Clover: () => [
     limb([0, -0.36, 0], [0, 0.02, 0], 0.016, 0.014, { ramp: RAMP.grass, tone: 6 }),

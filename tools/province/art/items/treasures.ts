@@ -553,7 +553,7 @@ const table: Record<string, (look: number) => readonly Part[]> = {
   'Treasure Map': () => sheet(charted, undefined, RAMP.tan),
   Parchment: () => sheet(() => false),
   Letter: () => folded(RAMP.red),
-  'Letter of Credit': () => sheet(writing, RAMP.gold),
+  'Letter of Credit': () => sheet(writing, RAMP.grass),
   'Potion Recipe': () => sheet(recipe),
   Painting: painting,
   Horse: () => [...beastModel(HORSE, 'stand', 0).parts],
