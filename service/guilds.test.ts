@@ -185,6 +185,7 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   expect(readGuildNews(await as(ben, 'guild')).guild?.seat).toBe(seat);
   const [honour] = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']).slice(-1);
   expect(honour?.gets.silver).toBe(250);
+  expect(honour?.gets.items.map(({ group }) => group === 'Currency')).toEqual([false]);
 
   // No fighter comes to the next one: the Charter stays where it is.
   ahead += 2 * 3_600_000;

@@ -6,7 +6,7 @@
 import type { UnknownRecord } from '../../../src/core/loose';
 import { pixelOf } from '../../../src/core/units';
 import { crownAt } from '../../../src/life/sea/crowns';
-import { rollLoot } from '../../../src/rules/loot/lootTables';
+import { rollLootItem } from '../../../src/rules/loot/lootRoll';
 import {
   FIGHT_MS,
   GATHER_MS,
@@ -92,7 +92,7 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
     if (isEarned && !spent) {
       const [known] = await sql<{ level: number }[]>`
         update characters set renown = renown + ${HONOUR.xp} where id = ${character} returning level`;
-      const items = rollLoot('chest', { level: known?.level ?? 1 }).slice(0, 1);
+      const items = [rollLootItem(known?.level ?? 1)];
       await send({ sql }, character, { ...NO_GOODS, items, silver: HONOUR.silver });
     }
     await notify(sql, character, 'battleHonour', args);
