@@ -33,7 +33,7 @@ function List({ items, lit, onTouch }: LootView & { onTouch(index: number): void
         >
           <ItemPicture item={item} />
           <span class="name">{itemLabel(item)}</span>
-          <i>{kilograms(itemWeight(item))}</i>
+          <i>{t('gear.weight', { kg: kilograms(itemWeight(item)) })}</i>
         </button>
       ))}
       <footer>

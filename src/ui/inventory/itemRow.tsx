@@ -78,7 +78,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocus
           <i style={{ width: `${Math.max(4, share * 100)}%` }} />
         </span>
       )}
-      <span class="figure">{value ?? kilograms(itemWeight(item))}</span>
+      <span class="figure">{value ?? t('gear.weight', { kg: kilograms(itemWeight(item)) })}</span>
     </button>
   );
 }
