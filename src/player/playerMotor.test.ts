@@ -330,6 +330,16 @@ test('a body does not step down into a cleft that is too narrow to leave', () =>
   expect(body.pos[2]).toBeLessThan(3);
 });
 
+test('a crouching body can leave a bunk that is almost too low for it', () => {
+  const world = courtyard();
+  box(world, 'bunk', [-15, 0, 2], [-9, 0.3, 6]);
+  box(world, 'upper bunk', [-15, 1.34, 2], [-9, 1.5, 6]);
+  const body = bodyAt(world, [-12, 0, 0]);
+  run(body, 3, { z: 1, crouch: true });
+  run(body, 3, { z: -1, crouch: true });
+  expect(body.pos[2]).toBeLessThan(1);
+});
+
 test('a body does not squeeze into a gap through which it cannot come back', () => {
   const world = courtyard();
   // The gap narrows slowly and opens at once: from behind, its sides face the body.

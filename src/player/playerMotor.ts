@@ -383,10 +383,7 @@ export class PlayerMotor implements PositionHolder {
       pos[1] = this.#space.footing.y;
       this.groundKey = this.#space.footing.key;
       // There is no headroom on the step, or no room for the body beside it.
-      if (
-        Math.abs(climbed) > 0.01 &&
-        !this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)
-      ) {
+      if (climbed !== 0 && !this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)) {
         this.#stopAt(x, y, z);
         return;
       }
