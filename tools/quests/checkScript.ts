@@ -2,7 +2,12 @@
 
 import { FIRST_BENEATH } from '../../src/quests/individuals';
 import { codeIn, namedIn } from '../../src/quests/machine/macros';
-import type { Declaration, QuestDefinition, TaskDefinition } from '../../src/quests/script/definition';
+import type {
+  Declaration,
+  ItemClass,
+  QuestDefinition,
+  TaskDefinition,
+} from '../../src/quests/script/definition';
 import { messageHeading, parseQuestScript, ScriptError } from '../../src/quests/script/readScript';
 import { messageId, numbersOf, type QuestTables, type TableName } from '../../src/quests/script/tables';
 import {
@@ -14,6 +19,8 @@ import {
 import { createStatement } from '../../src/quests/statements/registry';
 import type { QuestAction } from '../../src/quests/statements/statement';
 import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
+import { ITEM_GROUPS } from '../../src/rules/items/item';
+import { foundKinds } from '../../src/rules/items/templates';
 import { hasGift } from '../../src/rules/magic/gifts';
 import { hasText } from '../../src/text/textManager';
 import { MEANS_ANOTHER } from './exceptions';
@@ -73,6 +80,7 @@ class ScriptCheck {
   run(): readonly Fault[] {
     this.checkMessages();
     this.checkPronouns();
+    this.checkVerbs();
     this.checkSymbols();
     for (const resource of this.definition.resources) this.checkDeclaration(resource);
     for (const line of this.lines) this.checkLine(line);
@@ -122,6 +130,29 @@ class ScriptCheck {
       if (MEANS_ANOTHER.includes(`${this.definition.key} ${message}`)) continue;
       this.fault(lines.findIndex((line) => messageHeading(line) === message) + 1, text);
     }
+  }
+
+  /** A random item may have a plural name: "the Iron Boots is gone". */
+  private checkVerbs(): void {
+    const lines = this.text.split(/\r?\n/);
+    for (const declared of this.definition.resources) {
+      if (declared.kind !== 'Item' || !this.mayBePlural(declared.item)) continue;
+      const name = `_${declared.symbol.replace(/^_/, '')}_`;
+      const singular = new RegExp(`${name} (is|was|has|does)\\b|\\b(Is|Was|Has|Does) the ${name}`);
+      for (const [message, variants] of this.definition.messages) {
+        const texts = variants.map((variant) => variant.map(({ text }) => text.trim()).join(' '));
+        const [wrong] = texts.flatMap((text) => singular.exec(text)?.[0] ?? []);
+        const line = lines.findIndex((one) => messageHeading(one) === message) + 1;
+        if (wrong) this.fault(line, `"${wrong}": the item may have a plural name`);
+      }
+    }
+  }
+
+  private mayBePlural(item: ItemClass): boolean {
+    const [at = -1, place = -1] = item.by === 'name' ? (this.tables.row('items', item.name) ?? []) : [];
+    const group = ITEM_GROUPS[at];
+    if (!group || place >= 0) return false;
+    return foundKinds(group === 'MagicItems' ? 'Armor' : group).some(({ name }) => /[^s]s$/.test(name));
   }
 
   private checkText(line: number, text: string): void {

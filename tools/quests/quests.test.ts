@@ -65,6 +65,7 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['%g comes before any name', '%pcf', '%g'],
   ['%G means _friend', '_friend_ waits', 'says _friend_. "%G waits'],
   ['"she" may mean _friend, a man or a woman', '_friend_ waits', '_friend_ says that she waits'],
+  ['may have a plural name', '\nQBN:', 'The _gear_ is gone.\n\nQBN:\nItem _gear_ armor'],
   ['names nothing', '__house_', '__hosue_'],
   ['asks a clock', '=time_', '_time_'],
   ['there is no task _clik', 'set _click_', 'set _clik_'],
