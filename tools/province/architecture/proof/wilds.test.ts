@@ -4,6 +4,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { WILDERNESS_LAYOUT_NAMES } from '../../../../src/land/wilderness/catalogue';
 import { HeightField } from '../../../../src/physics/heightField';
 import { SolidWorld } from '../../../../src/physics/solidWorld';
+import { EYE_BELOW_TOP, STAND_HEIGHT } from '../../../../src/player/bodySizes';
 import type { FlatPlacement, PlacedMesh } from '../../../../src/render/types';
 import { WildStage } from '../../../../src/scenes/exterior/wildStage';
 import type { Stage } from '../../../../src/scenes/stage';
@@ -68,6 +69,15 @@ it('the jetty of docks reaches from the quay to its end without a gap', () => {
     if (solid.raycast([7.3, 4.6, z], [0, -1, 0], 0.6) === Infinity) gaps.push(z);
   }
   expect(gaps).toEqual([]);
+});
+
+it('the player sees the sea on both sides of a jetty', () => {
+  const { solid } = standing('WOX_Poor_Docks_North_00', (_x, z) => (z < -6 ? 3.7 : -6));
+  const deck = 4.6 - solid.raycast([7.3, 4.6, 50], [0, -1, 0], 2);
+  const seen = [-1, 1].map((side) =>
+    solid.raycast([7.3, deck + STAND_HEIGHT - EYE_BELOW_TOP, 50], [side, -0.02, 0], 100),
+  );
+  expect(seen).toEqual([Infinity, Infinity]);
 });
 
 it.each([

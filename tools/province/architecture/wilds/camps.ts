@@ -133,6 +133,17 @@ function hut(width: number, depth: number, foot: number): Draw {
   };
 }
 
+/** Along the z axis, with the x axis upright. Layouts turn it upside down on one side of a jetty. */
+function railing(b: MeshBuilder): void {
+  const [height, length, beam] = [3.06, 6.3, 0.22];
+  // The deck crosses it a third of its height from either end.
+  const [low, high] = [0.95, height - 0.95];
+  for (const x of [low, (low + high - beam) / 2, high - beam])
+    drawBox(b, 'boards', [x, -0.01, -length], [x + beam, 0.01, length]);
+  for (const z of [-length, -length / 3, length / 3, length - beam])
+    drawBox(b, 'boards', [0, -0.012, z], [height, 0.012, z + beam]);
+}
+
 /** A log with pointed stakes, against horses. */
 function barricade(b: MeshBuilder): void {
   drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
@@ -168,7 +179,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [62112, barricade],
   [62310, sunk(1.89, (b) => b.within([0, 3.4, 0], 0, () => gate(b)))],
   [74019, block('logs', 6.1, 0.22, 6.1)],
-  [6804, (b) => drawBox(b, 'boards', [0, -0.012, -6.3], [3.06, 0.012, 6.3])],
+  [6804, railing],
   [58055, block('logs', 4.2, 1.5, 0.3)],
   [448, hut(5.2, 6.4, 0)],
   [450, hut(4.4, 5.2, 0)],
