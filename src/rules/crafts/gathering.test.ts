@@ -24,6 +24,7 @@ import { NODES, nodesOn, yieldOf } from './nodes';
 import {
   allOf,
   BAG_CAPACITY,
+  gatheredInPack,
   heldOn,
   inPack,
   piecesOn,
@@ -32,6 +33,7 @@ import {
   storeAll,
   stow,
   takeFromStores,
+  unpack,
 } from './stores';
 import { newWork, readWork, writeWork } from './workRecord';
 import { deliver, type Writ, workPosted } from './writs';
@@ -248,6 +250,21 @@ describe('materials', () => {
     put(work.goods.bag, writ.index, { own: 5 });
     expect([deliver(work, pack, writ).units, deliver(work, pack, writ).units]).toEqual([1, 0]);
     expect([heldOn(work.goods.stores, writ.index), heldOn(work.goods.bag, writ.index)]).toEqual([50, 4]);
+  });
+
+  it('still count as gathered after the player has made room in the bag', () => {
+    const ada = testCharacter();
+    const { goods } = newWork();
+    stow(goods, ada.items, log, 20);
+    put(goods.bag, log, { bought: 5 });
+    expect(unpack(goods, ada.items, log)).toBe(25);
+    expect(gatheredInPack(goods, ada.items, log)).toBe(20);
+    storeAll(goods, ada.items);
+    expect(goods.stores.get(log)).toMatchObject({ own: 20, loose: 5 });
+    // The bag is full of something else.
+    put(goods.bag, templateNamed('Iron').index, { own: BAG_CAPACITY });
+    takeFromStores(goods, ada, log, 25);
+    expect(gatheredInPack(goods, ada.items, log)).toBe(20);
   });
 
   it('are wanted by a writ only as far as a week of gathering gives them', () => {

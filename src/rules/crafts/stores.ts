@@ -93,7 +93,7 @@ export const STORES_CAPACITY = 5000;
 export interface Goods {
   readonly bag: Shelf;
   readonly stores: Shelf;
-  /** Gathered pieces that went into the pack because the bag was full. Some may have been sold or used since. */
+  /** Gathered pieces that went into the pack. Some may have been sold or used since. */
   readonly overflow: Map<number, number>;
   /** The player's silver from trading materials. */
   silver: number;
@@ -128,14 +128,18 @@ export const noGoods = (): Goods => ({
 
 /** Puts gathered material into the bag, and the rest into the pack. */
 export function stow(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
-  const { bag, overflow } = goods;
+  const { bag } = goods;
   const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
   const rest = count - own;
-  if (rest === 0) return;
-  if (MATERIALS_OF_WORK.has(index)) overflow.set(index, gatheredInPack(goods, pack, index) + rest);
-  addItemToList(pack, makeItem(index, rest));
+  if (rest > 0) putInPack(goods, pack, index, rest, MATERIALS_OF_WORK.has(index) ? rest : 0);
+}
+
+/** Puts material into the pack, and remembers how many were gathered. */
+function putInPack(goods: Goods, pack: ItemRecord[], index: number, count: number, own: number): void {
+  if (own > 0) goods.overflow.set(index, gatheredInPack(goods, pack, index) + own);
+  addItemToList(pack, makeItem(index, count));
 }
 
 /** Sends gathered material directly to the Stores, and the rest into bag and pack. */
@@ -289,27 +293,28 @@ export interface Taken {
  * Without a bag (`carrying`), everything goes to the pack.
  */
 export function takeFromStores(
-  { bag, stores }: Goods,
+  goods: Goods,
   who: Entity,
   index: number,
   wished: number,
   carrying = true,
 ): Taken {
+  const { bag, stores } = goods;
   const count = Math.min(wished, heldOn(stores, index));
   const intoBag = carrying ? Math.min(count, Math.max(0, BAG_CAPACITY - piecesOn(bag))) : 0;
   if (intoBag > 0) put(bag, index, draw(stores, index, intoBag));
   const rest = count - intoBag;
   if (rest === 0) return { bag: intoBag, pack: 0, over: 0 };
-  draw(stores, index, rest);
-  const item = makeItem(index, rest);
-  const pack = Math.min(rest, planCarryTransfer(who, item, rest).amount);
-  addItemToList(who.items, item);
+  const { own } = draw(stores, index, rest);
+  const pack = Math.min(rest, planCarryTransfer(who, makeItem(index, rest), rest).amount);
+  putInPack(goods, who.items, index, rest, carrying ? own : 0);
   return { bag: intoBag, pack, over: rest - pack };
 }
 
 /** Moves a material from the bag to the pack, where it can be sold or given away. */
-export function unpack({ bag }: Goods, pack: ItemRecord[], index: number): number {
-  const count = allOf(draw(bag, index, heldOn(bag, index)));
-  if (count > 0) addItemToList(pack, makeItem(index, count));
+export function unpack(goods: Goods, pack: ItemRecord[], index: number): number {
+  const taken = draw(goods.bag, index, heldOn(goods.bag, index));
+  const count = allOf(taken);
+  if (count > 0) putInPack(goods, pack, index, count, taken.own);
   return count;
 }
