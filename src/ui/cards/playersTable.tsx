@@ -418,9 +418,11 @@ function Game(props: {
     </>
   );
   const clock = playing ? t('cards.kingsGambit.rarezi.clock', { n: left }) : '';
+  // The result of Nimbrel Hand already says who has given up.
+  const explainsEnd = game === 'gambit' || (game === 'nimbrel' && end?.by === 'idle');
   const results = end
     ? [
-        game === 'holdem' ? '' : tableEndText(end, you, names),
+        explainsEnd ? tableEndText(end, you, names) : '',
         game === 'holdem' ? gambitPotText(end, end.pot, names) : '',
         game !== 'holdem' && (end.card === null || end.pot > 0) ? stakeText(end, you, names) : '',
         end.card === null ? '' : cardText(end, end.card, you, names),
