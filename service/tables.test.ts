@@ -1,7 +1,7 @@
 /** Card tables with players: the sum of gold stays the same when players win, leave or lose the connection. */
 
 import { expect, test, vi } from 'vitest';
-import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
+import { numberOf, recordOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { seededRandom } from '../src/core/random';
 import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
 import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
@@ -126,7 +126,7 @@ test('the winner of a game gets the pot, and no player can stake gold that they 
   await until(() => ann.state?.end === null && ann.state.seats.filter(Boolean).length === 1);
   expect(await goldOf(ben)).toBe(0);
   const board = await ask(service, 'board', { character, game: 'gambit' });
-  expect(recordsOf(recordOf(board['data'])['rows'])).toEqual([]);
+  expect(board['data']).toMatchObject({ season: 1, rows: [] });
 });
 
 test("a player who leaves a hand of Hold'em keeps the gold that is not in the pot", async () => {

@@ -200,7 +200,10 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
         from ratings join characters on characters.id = character where season = ${season} and game = ${game}
       ) places where rank <= ${BOARD_ROWS} or mine order by rank`;
     const champion = game === 'gambit' ? await grandmaster(sql, season) : null;
-    return { data: { season, rows, champion: champion?.name ?? null } };
+    // Players count the seasons of their world.
+    const [own] = await sql<{ number: number }[]>`
+      select coalesce(${season} - min(season), 0)::int + 1 as number from ratings`;
+    return { data: { season: own?.number ?? 1, rows, champion: champion?.name ?? null } };
   },
 
   /** Approves a deck for a ranked game. The character's last save must hold all its cards. */
