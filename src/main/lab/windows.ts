@@ -373,7 +373,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   brew: (entity) => {
     const [potion] = POTIONS;
     entity.items.push(makeRecipe(potion!), ...potion!.recipe.ingredients.map((index) => makeItem(index, 2)));
-    showPotionMaker(entity);
+    showPotionMaker(entity, new Map());
   },
   bank: () =>
     showBank({

@@ -1,10 +1,11 @@
 /** Brewing potions from ingredients. */
 
 import { listText } from '../../text/textManager';
+import { draw, heldOn, type Shelf } from '../crafts/stores';
 import type { Entity } from '../entity';
 import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
-import { addItemToList, takeFromList } from '../items/stacks';
+import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
 import { RECIPE_FOR, thingName } from '../tableNames';
 import { makePotion, matchIngredientRecipe, POTIONS, type Potion } from './potions';
@@ -37,18 +38,26 @@ export const ingredientNames = (ingredients: readonly number[]): string =>
   listText(ingredients.map((index) => thingName(templateOf(index)?.name ?? '')));
 
 /**
- * Brews a potion from one of each item in `offered`, which may name a stack several times. The ingredients
- * are used up even if they make no potion. Does nothing if one is missing or must be kept.
+ * Brews a potion from one of each item in `offered`, which may name a stack several times. Items that are not in
+ * the pack come from the Materials Bag. The ingredients are used up even if they make no potion. Does nothing if one
+ * is missing or must be kept.
  */
-export function brew(entity: Entity, offered: readonly ItemRecord[]): ItemRecord | null {
+export function brew(
+  entity: Entity,
+  offered: readonly ItemRecord[],
+  bag: Shelf = new Map(),
+): ItemRecord | null {
   const wanted = new Map<ItemRecord, number>();
   for (const item of offered) wanted.set(item, (wanted.get(item) ?? 0) + 1);
-  const isThere = [...wanted].every(
-    ([item, n]) => entity.items.includes(item) && isIngredient(item) && (item.stackCount ?? 1) >= n,
-  );
+  const isInPack = (item: ItemRecord) => entity.items.includes(item);
+  const held = (item: ItemRecord) => (isInPack(item) ? countOf(item) : heldOn(bag, item.templateIndex));
+  const isThere = [...wanted].every(([item, n]) => isIngredient(item) && held(item) >= n);
   if (offered.length === 0 || !isThere) return null;
   const keys = offered.map(({ templateIndex }) => String(templateIndex));
-  for (const [item, n] of wanted) takeFromList(entity.items, item, n);
+  for (const [item, n] of wanted) {
+    if (isInPack(item)) takeFromList(entity.items, item, n);
+    else draw(bag, item.templateIndex, n);
+  }
   const potion = POTIONS.find(({ recipe }) => matchIngredientRecipe(recipe, keys));
   return potion ? addItemToList(entity.items, makePotion(potion.key)) : null;
 }

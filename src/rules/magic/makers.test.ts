@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { heldOn, put, type Shelf } from '../crafts/stores';
 import type { SpellRecord } from '../entity';
 import { makeItem } from '../items/makeItem';
+import { itemsOfBag } from '../shops/trade';
 import { testCharacter } from '../testCharacter';
 import { brew, makeRecipe, recipesOf } from './brewing';
 import { effectType } from './effects';
@@ -30,6 +32,16 @@ describe('brewing', () => {
     const first = makeItem(potion!.recipe.ingredients[0]!);
     ada.items = [first];
     expect([brew(ada, [first, first]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([null, null, 1]);
+  });
+
+  it('takes herbs from the Materials Bag, too', () => {
+    const ada = testCharacter();
+    const [first, ...others] = potion!.recipe.ingredients as [number, ...number[]];
+    ada.items = others.map((index) => makeItem(index));
+    const bag: Shelf = new Map();
+    put(bag, first, { own: 2 });
+    expect(brew(ada, [...ada.items, ...itemsOfBag(bag)], bag)?.name).toBe(potion!.name);
+    expect([heldOn(bag, first), ada.items.length]).toEqual([1, 1]);
   });
 
   it('knows the recipes in the pack', () => {

@@ -1,10 +1,12 @@
-/** The cauldron: ingredients from the pack, and the player's recipes. */
+/** The cauldron: ingredients from the pack and the Materials Bag, and the player's recipes. */
 
 import { useSignal } from '@preact/signals';
+import type { Shelf } from '../../rules/crafts/stores';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
 import { brew, ingredientNames, isIngredient, recipesOf } from '../../rules/magic/brewing';
+import { itemsOfBag } from '../../rules/shops/trade';
 import { nameOf } from '../../rules/tableNames';
 import { listText } from '../../text/textManager';
 import { ItemRow, itemId } from '../inventory/itemRow';
@@ -22,10 +24,17 @@ import './trade.css';
 
 const MAX_INGREDIENTS = 8;
 
-function PotionMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
+interface PotionMakerProps {
+  readonly entity: Entity;
+  readonly bag: Shelf;
+  close(): void;
+}
+
+function PotionMaker({ entity, bag, close }: PotionMakerProps) {
   const cauldron = useSignal<readonly ItemRecord[]>([]);
   const notice = useNotice();
-  const pack = sorted(entity.items).filter(isIngredient);
+  const inBag = useSignal(itemsOfBag(bag));
+  const pack = sorted([...entity.items, ...inBag.value]).filter(isIngredient);
   const inCauldron = (item: ItemRecord) => cauldron.value.filter((other) => other === item).length;
   const add = (item: ItemRecord) => {
     if (cauldron.value.length < MAX_INGREDIENTS && inCauldron(item) < countOf(item))
@@ -44,8 +53,9 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
     })
     .sort((a, b) => Number(a.missing !== '') - Number(b.missing !== ''));
   const boil = () => {
-    const potion = brew(entity, cauldron.value);
+    const potion = brew(entity, cauldron.value, bag);
     cauldron.value = [];
+    inBag.value = itemsOfBag(bag);
     notice.say(potion ? t('brew.done', { name: itemName(potion) }) : t('brew.nothing'), !potion);
     playUiSound(potion ? 'PickUp' : 'ButtonClick');
   };
@@ -115,5 +125,5 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
   );
 }
 
-export const showPotionMaker = (entity: Entity): (() => void) =>
-  showWindow((close) => <PotionMaker entity={entity} close={close} />);
+export const showPotionMaker = (entity: Entity, bag: Shelf): (() => void) =>
+  showWindow((close) => <PotionMaker entity={entity} bag={bag} close={close} />);

@@ -40,7 +40,9 @@ export class HomeLife {
   readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'body' | 'buildingName' | 'clock' | 'control' | 'controller' | 'player'>,
+    private readonly world: Uses<
+      'body' | 'buildingName' | 'clock' | 'control' | 'controller' | 'crafts' | 'player'
+    >,
     private readonly furnishing: Furnishing,
     private readonly decorating: Decorating,
     services: TownServices,
@@ -129,7 +131,7 @@ export class HomeLife {
         this.#refurbish();
       },
       uses: { pieces: house.pieces.length, lights: gives('light'), storage: gives('storage') },
-      brew: gives('station') > 0 ? () => showPotionMaker(player) : null,
+      brew: gives('station') > 0 ? () => showPotionMaker(player, world.crafts.bag()) : null,
       style: house.style,
       paint: (wish) => this.#paint(house, wish),
       // The panel stays open when these change.
