@@ -126,10 +126,14 @@ export const noGoods = (): Goods => ({
   silver: 0,
 });
 
+/** Whether a material goes into the bag. Gems do not: they can be set into things of the pack. */
+const isForBag = (index: number): boolean =>
+  MATERIALS_OF_WORK.has(index) && templateOf(index)?.group !== 'Gems';
+
 /** Puts gathered material into the bag, and the rest into the pack. */
 export function stow(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
   const { bag } = goods;
-  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
+  const room = isForBag(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
   const rest = count - own;
@@ -301,7 +305,8 @@ export function takeFromStores(
 ): Taken {
   const { bag, stores } = goods;
   const count = Math.min(wished, heldOn(stores, index));
-  const intoBag = carrying ? Math.min(count, Math.max(0, BAG_CAPACITY - piecesOn(bag))) : 0;
+  const room = carrying && isForBag(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
+  const intoBag = Math.min(count, room);
   if (intoBag > 0) put(bag, index, draw(stores, index, intoBag));
   const rest = count - intoBag;
   if (rest === 0) return { bag: intoBag, pack: 0, over: 0 };
