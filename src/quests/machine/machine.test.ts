@@ -58,6 +58,15 @@ describe('a text', () => {
     expect(quest.wording(1099)?.lines[0]?.text).toBe('Go to the palace in Ashford. The palace waits.');
   });
 
+  it('names the region of a town only if it is called differently', () => {
+    const people = 'Place _court_ local palace\n';
+    const { engine, quest } = start('say 1000\n', { people, says: 'To __court_, in ____court_.' });
+    const told = () => quest.wording(1099)?.lines[0]?.text;
+    expect(told()).toBe('To Ashford, in Vidadadi.');
+    engine.host.regionText = () => 'Ashford';
+    expect(told()).toBe('To Ashford.');
+  });
+
   it('gives people a name that nobody else in the running quests has', () => {
     const people =
       'Person _friend_ group Resident1 local\nPerson _giver_ group Questor\nFoe _thief_ is Thief\n';
@@ -101,16 +110,19 @@ describe('a text', () => {
     expect(engine.setUp('T')?.getPerson('_chemist')?.npc).toBe(npc);
   });
 
-  it('uses no two houses of one name in the same town, if there are others', () => {
+  it.each([
+    ['the same town', 0],
+    ['different towns', 1],
+  ])('uses no two houses of one name in %s, if there are others', (_, apart) => {
     const people = 'Place _house_ local house2\nPerson _friend_ group Resident1 local\n';
     const { engine } = start('', { people });
     const { findSite } = engine.host;
     const houses = ['Ash House', 'Ash House', 'Mill House'];
     engine.host.findSite = (query) => {
-      const free = houses.findIndex((_, key) => !query.isTaken(1, key));
+      const free = houses.findIndex((_, key) => !query.isTaken(1 + key * apart, key));
       return free < 0
         ? null
-        : { ...findSite(query)!, mapId: 1, buildingKey: free, buildingName: houses[free]! };
+        : { ...findSite(query)!, mapId: 1 + free * apart, buildingKey: free, buildingName: houses[free]! };
     };
     const quest = engine.setUp('T')!;
     expect(quest.getPlace('_house')?.siteDetails.buildingName).toBe('Ash House');

@@ -198,12 +198,13 @@ class SiteFinder {
           (!isShared && this.wanted.isTaken(mapId, buildingKey)) ||
           chosen.some((site) => site.mapId === mapId && site.buildingKey === buildingKey),
       });
-      // Many houses of a town have the same name. The player could not tell two of them apart.
+      // Most towns have houses of the same names. The player would confuse them, and take strangers for relatives.
       const hasNamesake =
         isHouse &&
+        site !== null &&
         known.some(
           ({ mapId, buildingKey, buildingName }) =>
-            mapId === site?.mapId && buildingName === site.buildingName && buildingKey !== site.buildingKey,
+            buildingName === site.buildingName && (mapId !== site.mapId || buildingKey !== site.buildingKey),
         );
       const other = site && hasNamesake && draws > 1 ? search([...chosen, site], isShared, draws - 1) : null;
       return other ?? site;
