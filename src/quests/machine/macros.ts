@@ -190,12 +190,16 @@ const following = (name: string, before: string, { definition }: Told): string =
 /** Marks inserted words until the grammar around them is corrected. */
 const SEAM = '\u0000';
 
-/** Corrects "a _gem_" to "an emerald", and "=limit_ days" to "1 day". Translations have to do that themselves. */
+/**
+ * Corrects "a _gem_" to "an emerald", "=limit_ days" to "1 day", and "in Wayrest, in Wayrest" to "in Wayrest", as many
+ * capitals have the name of their region. Translations have to do that themselves.
+ */
 function agree(text: string, { definition }: Told): string {
   if (definition.isTranslated) return text.replaceAll(SEAM, '');
   return text
     .replace(/\b([Aa]) \0(?!uni|eu|one)(?=[aeiou])/gi, '$1n ')
     .replace(/\b1\0 (day|night)s\b/g, '1 $1')
+    .replace(/\0([^\0]+)\0,? in \0\1\0/g, '$1')
     .replaceAll(SEAM, '');
 }
 
