@@ -135,7 +135,12 @@ function copyPrograms(own: string, folder: string): string {
   }
   for (const name of readdirSync(folder)) {
     const other = path.join(folder, name);
-    if (other.startsWith(unfinished)) rmSync(other, { recursive: true, force: true });
+    if (!other.startsWith(unfinished)) continue;
+    try {
+      rmSync(other, { recursive: true, force: true });
+    } catch {
+      // Another service is still copying into it. It deletes the folder itself once it finds the finished copy.
+    }
   }
   return copy;
 }
