@@ -9,7 +9,7 @@ import { autoFill, CROWNS, DEFAULT_CROWNS, OWN_ARMY } from '../../rules/cards/ga
 import type { Hand } from '../../rules/cards/holdem';
 import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
-import { readBattle } from '../../rules/cards/online/gambit';
+import { readBattle, refusalOn } from '../../rules/cards/online/gambit';
 import { SEATS, type TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
@@ -395,6 +395,14 @@ function Game(props: {
   const stake = seats[own]?.gold ?? 0;
   const [left, setLeft] = useState(state.left);
   const [ending, setEnding] = useState(false);
+  /** The view in which the player has acted last. */
+  const acted = useRef<UnknownRecord | null>(null);
+  /** Sends one action for each view: with a slow connection, a double-click would also end the next turn. */
+  const act = (action: UnknownRecord) => {
+    if (acted.current === view && host.refusal === null) return;
+    acted.current = view;
+    host.act(action);
+  };
   useEffect(() => {
     setEnding(false);
     setLeft(state.left);
@@ -437,8 +445,10 @@ function Game(props: {
         names={bothNames}
         watches={watches}
         play={(action) => {
+          const refusal = refusalOn(view, action);
+          if (refusal) return refusal;
           if (action.type === 'end') setEnding(true);
-          host.act({ ...action });
+          act({ ...action });
           return null;
         }}
         ending={ending}
@@ -476,7 +486,7 @@ function Game(props: {
         hurries={playing && left <= HURRY_S}
         lostCard={end?.card ?? null}
         news={sentences(...results)}
-        end={(lays) => host.act({ lays })}
+        end={(lays) => act({ lays })}
         after={again}
       />
     );
@@ -495,7 +505,7 @@ function Game(props: {
           ? t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })
           : ''
       }
-      act={host.act}
+      act={act}
       after={after}
     />
   );

@@ -12,6 +12,7 @@ import {
   type Event,
   type Fighter,
   playAction,
+  type Refusal,
   type Side,
 } from '../gambit/battle';
 import { type GameEnd, potOfTwo, type Referee } from './game';
@@ -141,3 +142,7 @@ export function readBattle(view: UnknownRecord): Battle {
     log: recordsOf(view['log']).map(event),
   };
 }
+
+/** Why the referee would refuse an action on this board; null if it is allowed. */
+export const refusalOn = (view: UnknownRecord, action: Action): Refusal | null =>
+  playAction(readBattle(structuredClone(view)), action, () => 0);

@@ -2,12 +2,12 @@
 
 import { expect, test } from 'vitest';
 import { recordOf, recordsOf } from '../../../core/loose';
-import { seededRandom } from '../../../core/random';
+import { pick, seededRandom } from '../../../core/random';
 import { autoFill, OWN_ARMY } from '../gambit/army';
-import { COLS, dealBattle, groundAt, reachOf } from '../gambit/battle';
+import { type Action, COLS, dealBattle, groundAt, ROWS, reachOf } from '../gambit/battle';
 import { chooseNpcAction } from '../gambit/regular';
 import { DECKS } from '../nimbrel/cardSet';
-import { GambitReferee, readBattle, validateTableGameAction } from './gambit';
+import { GambitReferee, readBattle, refusalOn, validateTableGameAction } from './gambit';
 import { HoldemReferee } from './holdem';
 import { NimbrelReferee } from './nimbrel';
 import { readSetup } from './referee';
@@ -67,6 +67,30 @@ test('both players see their own army on the left, and a complete game pays the 
   }
   expect(game.end?.how).toBe('won');
   expect([...game.payouts].sort()).toEqual([0, 100]);
+});
+
+test("the player's own board gives the reason for every action that the referee refuses", () => {
+  const random = seededRandom(9);
+  const army = autoFill([], OWN_ARMY.points, random);
+  const game = new GambitReferee([army, army], 0, random);
+  const refused = new Set<string | null>();
+  for (let actions = 0; actions < 600 && !game.end; actions++) {
+    const [seat = 0] = game.due;
+    const view = game.view(seat);
+    const battle = readBattle(view);
+    const [{ id: piece }, { id: target }] = [pick(random, battle.fighters), pick(random, battle.fighters)];
+    const cell = { col: Math.floor(random() * COLS), row: Math.floor(random() * ROWS) };
+    const action = pick<Action>(random, [
+      { type: 'move', piece, ...cell },
+      { type: 'attack', piece, target },
+      { type: 'potion', piece },
+      chooseNpcAction(battle, 0, random),
+    ]);
+    const refusal = refusalOn(view, action);
+    refused.add(refusal);
+    expect(game.act(seat, { ...action }), String(refusal)).toBe(refusal === null);
+  }
+  expect(refused).toEqual(new Set([null, 'piece', 'cell', 'range', 'target', 'full', 'potions']));
 });
 
 test("players cannot see each other's hands or face-down cards, and a turn needs both", () => {
