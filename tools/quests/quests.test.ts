@@ -15,6 +15,7 @@ import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
 import { answerTopic, questRumour, questTopics } from '../../src/quests/talk/topics';
+import { drawName } from '../../src/rules/character/names';
 import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
@@ -736,6 +737,14 @@ it.each([
   expect(quest?.getPerson(person)?.name).toMatch(new RegExp(` ${family}$`));
 });
 
+it("the names of a quest's people begin differently", () => {
+  const game = new TestGame();
+  game.drawName = (sex) => drawName('alikri', sex, game.random);
+  const quest = new QuestEngine(completeHost(game), library).setUp('R0C11Y28', QUESTOR)!;
+  const people = [...quest.resources.values()].flatMap((one) => (one.kind === 'Person' ? one.name : []));
+  expect(new Set(people.map((name) => name.slice(0, 2))).size).toBe(people.length);
+});
+
 it.each([
   ['K0C0XY01', '_contact'],
   ['P0B10L07', '_vamp'],
@@ -745,7 +754,8 @@ it.each([
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);
   const quest = engine.startQuest(key)!;
-  game.minutes += MINUTES_PER_DAY;
+  // The slowest letter takes 33 hours.
+  game.minutes += 1.5 * MINUTES_PER_DAY;
   engine.passTime();
   expect(standsAt(quest, quest.getPerson(person)!)).not.toBeNull();
 });

@@ -252,25 +252,44 @@ class SiteFinder {
 
 /** Draws before a name may occur twice. */
 const MAX_NAME_DRAWS = 30;
+/** Draws before a name may begin like another: a large quest can use all beginnings that a people has. */
+const MAX_DISTINCT_DRAWS = 15;
 
-/**
- * Returns a check whether a name is in use: the first name in this quest or by `others`, the full name in any running
- * quest. People of the south have no surname.
- */
-function takenNames(
-  { resources, commons }: Quest,
-  questor: NpcFacts | null,
-  others: readonly ResidentFacts[] = [],
-): (name: string) => boolean {
-  const people = [...resources.values()].flatMap((one) => ('name' in one ? one.name : []));
-  const taken = new Set([...people, ...others.map(({ name }) => name), questor?.name ?? ''].map(firstName));
-  return (name) => taken.has(firstName(name)) || commons.isNamed(name);
-}
+/** Letters that tell the beginnings of names apart, in each row of `names.csv`. */
+const beginningOfName = (name: string): string => name.slice(0, 2);
 
-function newName(isTaken: (name: string) => boolean, draw: () => string): string {
-  let name = draw();
-  for (let draws = 1; draws < MAX_NAME_DRAWS && isTaken(name); draws++) name = draw();
-  return name;
+/** Names that a new person or foe of the quest should not share. */
+class NamesInUse {
+  private readonly firstNames: ReadonlySet<string>;
+  private readonly beginnings: ReadonlySet<string>;
+
+  /** `others` are people outside the quest whom the player finds beside the new person. */
+  constructor(
+    private readonly quest: Quest,
+    questor: NpcFacts | null,
+    others: readonly ResidentFacts[] = [],
+  ) {
+    const inQuest = [...quest.resources.values()].flatMap((one) => ('name' in one ? one.name : []));
+    if (questor) inQuest.push(questor.name);
+    this.firstNames = new Set([...inQuest, ...others.map(({ name }) => name)].map(firstName));
+    this.beginnings = new Set(inQuest.map(beginningOfName));
+  }
+
+  /** The first name in this quest or by others, the full name in any running one. People of the south have no surname. */
+  has(name: string): boolean {
+    return this.firstNames.has(firstName(name)) || this.quest.commons.isNamed(name);
+  }
+
+  /** A name that is not in use. Players would confuse Yazir with Yazira, so it has its own beginning, too. */
+  another(draw: () => string): string {
+    let name = draw();
+    for (let draws = 1; draws < MAX_NAME_DRAWS; draws++) {
+      const isAlike = draws < MAX_DISTINCT_DRAWS && this.beginnings.has(beginningOfName(name));
+      if (!isAlike && !this.has(name)) break;
+      name = draw();
+    }
+    return name;
+  }
 }
 
 const QUESTOR = 21;
@@ -342,11 +361,11 @@ function makePerson(
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const occupation = kind === -1 ? '' : tradeOf(name);
   const residents = host.residentsOf(home);
-  const isTaken = takenNames(quest, sites.questor);
+  const names = new NamesInUse(quest, sites.questor);
   // Two keepers in one shop would confuse the player.
   const keeper = residents.find(
     (one) =>
-      one.isKeeper && one.looks.look === lookOfPerson(kind, 0, wantedSex ?? one.sex) && !isTaken(one.name),
+      one.isKeeper && one.looks.look === lookOfPerson(kind, 0, wantedSex ?? one.sex) && !names.has(one.name),
   );
   if (keeper && stands && !called && !looks && suitsKeeper(quest, symbol)) {
     const { isKeeper: _, ...person } = keeper;
@@ -359,7 +378,7 @@ function makePerson(
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: called || newName(takenNames(quest, sites.questor, residents), draw),
+    name: called || new NamesInUse(quest, sites.questor, residents).another(draw),
     sex,
     faction,
     occupation,
@@ -409,7 +428,7 @@ function makeFoe(
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
   const sex = isWomanFoe(type) ? 'female' : 'male';
   const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
-  const own = newName(takenNames(quest, questor), () =>
+  const own = new NamesInUse(quest, questor).another(() =>
     people ? drawName(people, sex, host.random) : host.drawName(sex),
   );
   const row = foeRow(type);
