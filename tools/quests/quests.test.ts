@@ -745,6 +745,16 @@ it("the names of a quest's people begin differently", () => {
   expect(new Set(people.map((name) => name.slice(0, 2))).size).toBe(people.length);
 });
 
+it.each(['R0C10Y20', 'MiningQuest'])('%s: no two things are the same', (key) => {
+  for (let seed = 1; seed <= 8; seed++) {
+    const quest = new QuestEngine(completeHost(new TestGame(seed)), library).setUp(key, QUESTOR)!;
+    const things = [...quest.resources.values()].flatMap((one) =>
+      one.kind === 'Item' ? one.record.name : [],
+    );
+    expect(new Set(things).size).toBe(things.length);
+  }
+});
+
 it.each([
   ['K0C0XY01', '_contact'],
   ['P0B10L07', '_vamp'],

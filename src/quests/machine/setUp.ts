@@ -27,7 +27,7 @@ import { nameLetter } from './letters';
 import { firstName } from './macros';
 import { lookOfPerson } from './personLook';
 import { Quest, type QuestCommons } from './quest';
-import { makeQuestItem } from './questItems';
+import { makeQuestItem, type QuestThing } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
 import { Task } from './task';
 
@@ -137,11 +137,25 @@ function make(
     case 'Foe':
       return makeFoe(resource, quest, sites.questor);
     case 'Item': {
-      const thing = makeQuestItem(resource.item, tables, host.player().level, host.random);
+      const thing = anotherThing(quest, () =>
+        makeQuestItem(resource.item, tables, host.player().level, host.random),
+      );
       if (resource.title) thing.record.name = resource.title;
       return { kind: 'Item' as const, symbol, ...thing, at: null, marker: -1, permanent: false };
     }
   }
+}
+
+/** Draws before two things of a quest may be the same: some scripts want two of a kind. */
+const MAX_THING_DRAWS = 8;
+
+/** Texts list what the player finds, and name the load beside the reward: not "Jade and Jade". */
+function anotherThing({ resources }: Quest, draw: () => QuestThing): QuestThing {
+  const known = new Set([...resources.values()].map((one) => (one.kind === 'Item' ? one.record.name : '')));
+  const isKnown = ({ gold, record }: QuestThing) => gold === null && known.has(record.name);
+  let thing = draw();
+  for (let draws = 1; draws < MAX_THING_DRAWS && isKnown(thing); draws++) thing = draw();
+  return thing;
 }
 
 const ANY_HOUSE = { kind: 'building', type: -1, detail: 1 } as const;
