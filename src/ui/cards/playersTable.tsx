@@ -395,14 +395,6 @@ function Game(props: {
   const stake = seats[own]?.gold ?? 0;
   const [left, setLeft] = useState(state.left);
   const [ending, setEnding] = useState(false);
-  /** The view in which the player has acted last. */
-  const acted = useRef<UnknownRecord | null>(null);
-  /** Sends one action for each view: with a slow connection, a double-click would also end the next turn. */
-  const act = (action: UnknownRecord) => {
-    if (acted.current === view && host.refusal === null) return;
-    acted.current = view;
-    host.act(action);
-  };
   useEffect(() => {
     setEnding(false);
     setLeft(state.left);
@@ -448,7 +440,7 @@ function Game(props: {
           const refusal = refusalOn(view, action);
           if (refusal) return refusal;
           if (action.type === 'end') setEnding(true);
-          act({ ...action });
+          host.act({ ...action });
           return null;
         }}
         ending={ending}
@@ -486,11 +478,19 @@ function Game(props: {
         hurries={playing && left <= HURRY_S}
         lostCard={end?.card ?? null}
         news={sentences(...results)}
-        end={(lays) => act({ lays })}
+        end={(lays) => host.act({ lays })}
         after={again}
       />
     );
   const awaited = listText(due.map((seat) => names[seat] ?? ''));
+  const status = () => {
+    if (!playing) return '';
+    if (view['turn'] !== null)
+      return t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited });
+    // Between two hands. A player who has lost everything looks on.
+    const isReady = !mine && !watches && (view['stacks'] as readonly number[])[YOU]! > 0;
+    return isReady ? t('cards.kingsGambit.rarezi.next.readyWait', { name: awaited }) : '';
+  };
   return (
     <HoldemTable
       view={view}
@@ -500,12 +500,8 @@ function Game(props: {
       watches={watches}
       mine={mine}
       clock={clock}
-      status={
-        playing && view['turn'] !== null
-          ? t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })
-          : ''
-      }
-      act={act}
+      status={status()}
+      act={host.act}
       after={after}
     />
   );
@@ -564,7 +560,7 @@ function HoldemTable(props: {
   readonly chips: boolean;
   readonly watches: boolean;
   readonly mine: boolean;
-  /** Whose turn it is. */
+  /** Who is awaited. */
   readonly status: string;
   readonly clock: string;
   act(action: UnknownRecord): void;

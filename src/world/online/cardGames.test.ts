@@ -4,14 +4,17 @@ import type { UnknownRecord } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Deal } from '../../rules/online/trade';
+import type { PlayersTableHost } from '../../ui/cards/playersTable';
 import { testWorld } from '../testWorld';
 import type { CardTables } from '../towns/cardTables';
 import { CardGames } from './cardGames';
 
-const windows = vi.hoisted((): (() => void)[] => []);
+const windows = vi.hoisted((): { readonly host: PlayersTableHost; close(): void }[] => []);
 vi.mock('../../ui/cards/playersTable', () => ({
-  showPlayersTable: (_host: unknown, onClose: () => void) => windows.push(onClose),
+  showPlayersTable: (host: PlayersTableHost, close: () => void) => windows.push({ host, close }),
 }));
+
+const tavern = () => testWorld({ controller: { left: new Emitter(), inner: { toScene: () => [0, 0, 0] } } });
 
 test('gold of a game that ended while the connection was lost arrives with the next one', async () => {
   const welcomed = new Emitter();
@@ -46,7 +49,7 @@ test('a player who gets up while the connection is lost does not keep the seat',
     return isConnected;
   };
   const games = new CardGames(
-    testWorld({ controller: { left: new Emitter(), inner: { toScene: () => [0, 0, 0] } } }),
+    tavern(),
     { tabled: new Emitter(), welcomed, peers: new Map(), sendTable } as unknown as RareziSessionClient,
     {} as AccountService,
     'ann',
@@ -55,9 +58,31 @@ test('a player who gets up while the connection is lost does not keep the seat',
   );
   games.sitDown([3, 0, 4], 'gambit');
   isConnected = false;
-  windows.pop()?.();
+  windows.pop()?.close();
   isConnected = true;
   welcomed.emit();
   welcomed.emit();
   expect(sent).toEqual(['look', 'away']);
+});
+
+test('a double-click on the end of a turn does not end the next one', () => {
+  const tabled = new Emitter<[UnknownRecord]>();
+  const sent: string[] = [];
+  const sendTable = ({ op }: { readonly op: string }) => sent.push(op) > 0;
+  const games = new CardGames(
+    tavern(),
+    { tabled, welcomed: new Emitter(), peers: new Map(), sendTable } as unknown as RareziSessionClient,
+    {} as AccountService,
+    'ann',
+    () => {},
+    {} as CardTables,
+  );
+  games.sitDown([3, 0, 4], 'nimbrel');
+  const { host } = windows.pop()!;
+  host.act({ lays: [] });
+  host.act({ lays: [] });
+  expect(sent).toEqual(['look', 'act']);
+  tabled.emit({ op: 'state', state: { table: 'nimbrel:3:4', seats: [] } });
+  host.act({ lays: [] });
+  expect(sent).toEqual(['look', 'act', 'act']);
 });

@@ -23,6 +23,8 @@ import { TableMotion } from './tableMotion';
 
 /** Milliseconds between checks for card tables nearby, and metres up to which a table's cards are shown. */
 const [CHECK_INTERVAL_MS, WATCH_RANGE_M] = [2000, 8];
+/** Milliseconds for which the window is blocked after a request, unless the table answers sooner. */
+const ANSWER_TIMEOUT_MS = 1000;
 
 interface Open {
   readonly table: string;
@@ -30,6 +32,8 @@ interface Open {
   readonly changed: Emitter;
   /** The service is being asked for a stake. */
   staking: boolean;
+  /** Until then further presses are ignored: they belong to a double-click, and would count for the next turn. */
+  blockedUntil: number;
   state: TableState | null;
   refusal: string | null;
 }
@@ -166,14 +170,20 @@ export class CardGames {
       },
       () => changed.emit(),
     );
-    const open: Open = { table, seat, changed, staking: false, state: null, refusal: null };
+    const open: Open = { table, seat, changed, staking: false, blockedUntil: 0, state: null, refusal: null };
     this.#open = open;
     if (this.#left === table) this.#left = null;
     const send = (message: Body<'table'>): boolean => {
       const isSent = client.sendTable(message);
       open.refusal = isSent ? null : refused(game, 'link');
+      if (!isSent) open.blockedUntil = 0;
       open.changed.emit();
       return isSent;
+    };
+    const ask = (request: () => void) => {
+      if (performance.now() < open.blockedUntil) return;
+      open.blockedUntil = performance.now() + ANSWER_TIMEOUT_MS;
+      request();
     };
     send({ op: 'look', table });
     showPlayersTable(
@@ -195,11 +205,11 @@ export class CardGames {
         },
         collection: this.tables.collection,
         lookOf: (id) => client.peers.get(id)?.look ?? null,
-        sit: () => send({ op: 'sit', table }),
-        ready: (brought) => void this.#ready(open, send, brought),
-        unready: () => send({ op: 'unready', table }),
-        giveUp: () => send({ op: 'giveUp', table }),
-        act: (action) => send({ op: 'act', table, action }),
+        sit: () => ask(() => send({ op: 'sit', table })),
+        ready: (brought) => ask(() => void this.#ready(open, send, brought)),
+        unready: () => ask(() => send({ op: 'unready', table })),
+        giveUp: () => ask(() => send({ op: 'giveUp', table })),
+        act: (action) => ask(() => send({ op: 'act', table, action })),
         toggleBoard: () => void toggleSeasonBoard(seat),
       },
       () => {
@@ -262,6 +272,7 @@ export class CardGames {
 
   #refuse(open: Open, why: string): void {
     open.refusal = why;
+    open.blockedUntil = 0;
     open.changed.emit();
   }
 
@@ -286,6 +297,7 @@ export class CardGames {
       if (told?.table !== open.table) return;
       open.state = told;
     }
+    open.blockedUntil = 0;
     open.changed.emit();
   }
 
