@@ -103,7 +103,10 @@ export function BattleBoard(props: {
     );
   };
   useEffect(() => focusFirst(body.current), [mine, isOver, end !== null]);
-  useEffect(() => arm(false), [turn, isOver]);
+  useEffect(() => {
+    arm(false);
+    setMessage(null);
+  }, [turn, isOver]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
     if (watches) return;
     if (isOver) setMessage(t('cards.kingsGambit.refuse.over'));
