@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { readSaved } from '../../core/schema';
+import { equipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { makePotion, POTIONS } from '../magic/potions';
@@ -19,6 +20,19 @@ it('a quick key finds another blade of the kind once its own is gone, but never 
   };
   expect(found(other!, heal!, iron!, steel!)).toEqual([heal, steel]);
   expect(found(other!, iron!, broken(steel!))).toEqual([null, iron]);
+});
+
+it('of several blades with the same name, a quick key finds the one that is worn, or else the best', () => {
+  const player = testCharacter();
+  const [battered, good, used] = [20, 90, 50].map((currentCondition) => ({
+    ...makeByName('Steel:Dagger'),
+    currentCondition,
+  }));
+  player.items = [battered!, good!, used!];
+  const key = quickThing(good!);
+  expect(findQuick(player, key)).toBe(good);
+  equipItem(player, used!);
+  expect(findQuick(player, key)).toBe(used);
 });
 
 it('reads quick slots from any save', () => {

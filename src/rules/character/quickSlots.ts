@@ -26,13 +26,21 @@ export const quickThing = (thing: ItemRecord | SpellRecord): QuickThing =>
 export const quickName = (thing: QuickThing): string =>
   'spell' in thing ? nameOf('spell', thing.spell) : thingName(thing.name);
 
+/** Sorts what is worn first, then what is worth more or in better condition. */
+const byPreference = (a: ItemRecord, b: ItemRecord): number =>
+  Number(typeof b.equipSlot === 'number') - Number(typeof a.equipSlot === 'number') ||
+  b.value - a.value ||
+  (b.currentCondition ?? 0) - (a.currentCondition ?? 0);
+
 /**
  * The spell or item for a quick key, null if the character has none. Wearable items can be replaced by
- * another of their kind.
+ * another of their kind. The pack may contain several of the same name, such as loot that the player wants to sell.
  */
 export function findQuick({ spells, items }: Entity, thing: QuickThing): ItemRecord | SpellRecord | null {
   if ('spell' in thing) return spells.find(({ name }) => name === thing.spell) ?? null;
-  const kind = items.filter((item) => item.templateIndex === thing.item && !isBroken(item));
+  const kind = items
+    .filter((item) => item.templateIndex === thing.item && !isBroken(item))
+    .sort(byPreference);
   return (
     kind.find(({ name }) => name === thing.name) ?? kind.find((item) => slotsFor(item).length > 0) ?? null
   );
