@@ -37,6 +37,8 @@ type Staged = ReadonlyMap<ItemRecord, number>;
 type Money = Pick<Goods, 'gold' | 'silver'>;
 const CURRENCIES = ['silver', 'gold'] as const;
 
+const isNothing = ({ items, gold, silver }: Goods): boolean => items.length + gold + silver === 0;
+
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
   const { name, trader, purse, session } = host;
   const staged = useSignal<Staged>(new Map());
@@ -93,6 +95,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
   };
 
   const fixed = session.myConfirm || session.withdrawing || session.phase !== 'open';
+  const isEmpty = isNothing(session.mine) && isNothing(session.theirs);
   const state =
     session.phase === 'committing'
       ? t('online.trade.changing')
@@ -116,7 +119,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
       closeLabel={t('online.trade.withdraw')}
       footer={
         <>
-          <Button main disabled={fixed} onPress={confirm}>
+          <Button main disabled={fixed || isEmpty} onPress={confirm}>
             {t('online.trade.confirm')}
           </Button>
           <NoticeLine of={notice} or={state} />
@@ -164,9 +167,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
               {goods.items.map((item) => (
                 <ItemRow key={itemId(item)} item={item} onPress={() => {}} />
               ))}
-              {goods.gold + goods.silver + goods.items.length === 0 && (
-                <p class="nothing">{t('online.trade.nothingYet')}</p>
-              )}
+              {isNothing(goods) && <p class="nothing">{t('online.trade.nothingYet')}</p>}
             </div>
           </div>
         ))}
