@@ -205,7 +205,8 @@ class ScriptCheck {
     }
     if (resource.kind === 'Person') {
       missing('factions', resource.name);
-      if (resource.lives) this.checkSymbol(line, 'place', resource.lives);
+      if (resource.lives && this.resources.get(resource.lives)?.kind !== 'Person')
+        this.checkSymbol(line, 'place', resource.lives);
     }
     if (resource.kind === 'Clock') {
       for (const goal of resource.to) if (!this.resources.has(goal)) this.fault(line, `there is no ${goal}`);

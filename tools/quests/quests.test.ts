@@ -737,6 +737,15 @@ it.each([
   expect(quest?.getPerson(person)?.name).toMatch(new RegExp(` ${family}$`));
 });
 
+it.each([
+  ['A0C10Y02', '_child', '_qgiver'],
+  ['M0B21Y19', '_daughter', '_victim'],
+])('%s: %s has the surname of %s', (key, child, parent) => {
+  const quest = new QuestEngine(completeHost(new TestGame()), library).setUp(key, QUESTOR)!;
+  const [own, other] = [child, parent].map((one) => quest.getPerson(one)?.name.split(' ')[1]);
+  expect(own).toBe(other);
+});
+
 it("the names of a quest's people begin differently", () => {
   const game = new TestGame();
   game.drawName = (sex) => drawName('alikri', sex, game.random);

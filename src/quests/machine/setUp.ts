@@ -367,8 +367,11 @@ function makePerson(
   }
   // A priest lives in any temple, and belongs to it.
   const isPriest = kind === -2 && number === TEMPLE;
+  const relative = quest.getPerson(lives);
   const house =
-    quest.getPlace(lives)?.siteDetails ?? (isPriest ? sites.home(scope, BUILDING.Temple, 0) : null);
+    quest.getPlace(lives)?.siteDetails ??
+    relative?.home ??
+    (isPriest ? sites.home(scope, BUILDING.Temple, 0) : null);
   const owner = isPriest ? house?.owner : undefined;
   const faction = kind === -1 ? number : (owner ?? host.factionOfType(kind === -2 ? number : -1));
   const home = house ?? sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
@@ -387,7 +390,8 @@ function makePerson(
     return { ...base, ...person, ...role };
   }
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
-  const draw = () => ofFamily(host.drawName(sex, home), home);
+  const family = relative ? relative.name.split(' ')[1] : home.family;
+  const draw = () => ofFamily(host.drawName(sex, home), family);
   const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,
@@ -404,8 +408,8 @@ function makePerson(
   };
 }
 
-/** People have the name of the house in which they live. */
-const ofFamily = (name: string, { family }: QuestSite): string =>
+/** People have the name of the house in which they live, or of a relative. */
+const ofFamily = (name: string, family?: string): string =>
   family === undefined ? name : `${firstName(name)} ${family}`;
 
 /** State of a group of foes before the quest places it. */

@@ -45,7 +45,7 @@ export interface PersonDeclaration extends Declared {
   /** Null draws them at random. */
   readonly looks: PersonLook | null;
   readonly scope: 'local' | 'remote';
-  /** Symbol of the place where they live; empty for a random home that suits them. */
+  /** Symbol of the place where they live, or of a relative in whose home; empty for a random home that suits them. */
   readonly lives: string;
   /** Their own name; empty for a random one. */
   readonly called: string;
