@@ -746,6 +746,14 @@ it.each([
   expect(own).toBe(other);
 });
 
+it("the merchant who sells the plant is the store's own shopkeeper", () => {
+  const looks = { look: 'shopkeeperWoman', coat: 0 } as const;
+  const keeper = { npc: '1:2:3', name: 'Ann Ash', sex: 'female', looks, isKeeper: true } as const;
+  const game = Object.assign(new TestGame(), { residentsOf: () => [keeper] });
+  const quest = new QuestEngine(completeHost(game), library).setUp('A0C01Y09', QUESTOR)!;
+  expect(quest.getPerson('_merchant')?.npc).toBe(keeper.npc);
+});
+
 it("the names of a quest's people begin differently", () => {
   const game = new TestGame();
   game.drawName = (sex) => drawName('alikri', sex, game.random);

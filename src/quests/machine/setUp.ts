@@ -379,10 +379,10 @@ function makePerson(
   const occupation = kind === -1 ? '' : tradeOf(name);
   const residents = host.residentsOf(home);
   const names = new NamesInUse(quest, sites.questor);
+  const lookAs = (sex: 'male' | 'female') => lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   // Two keepers in one shop would confuse the player.
   const keeper = residents.find(
-    (one) =>
-      one.isKeeper && one.looks.look === lookOfPerson(kind, 0, wantedSex ?? one.sex) && !names.has(one.name),
+    (one) => one.isKeeper && one.looks.look === lookAs(wantedSex ?? one.sex) && !names.has(one.name),
   );
   if (keeper && stands && !called && !looks && suitsKeeper(quest, symbol)) {
     const { isKeeper: _, ...person } = keeper;
@@ -392,7 +392,7 @@ function makePerson(
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
   const family = relative ? relative.name.split(' ')[1] : home.family;
   const draw = () => ofFamily(host.drawName(sex, home), family);
-  const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
+  const look = looks ?? lookAs(sex);
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
