@@ -62,12 +62,12 @@ export function viewOf({
   return MATERIALS.includes(group) || MATERIALS_OF_WORK.has(templateIndex) ? 'materials' : 'goods';
 }
 
-/** Item groups on a page. */
+/** Item groups on a page. No order can ask for what only quests hand out. */
 export function familiesOf(view: MarketView): readonly ItemGroup[] {
   if (view === 'mine') return [];
   if (view === 'auctions') return CRAFTED.filter((group) => group !== 'Artifacts');
   const listed = ITEM_TEMPLATES.map(({ group, index }) => ({ group, templateIndex: index })).filter(
-    (item) => !isUnlisted(item) && (view === 'orders' || viewOf(item) === view),
+    (item) => !isUnlisted(item) && (view === 'orders' ? item.group !== 'QuestItems' : viewOf(item) === view),
   );
   return ITEM_GROUPS.filter((group) => listed.some((item) => item.group === group));
 }

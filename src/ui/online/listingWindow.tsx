@@ -38,7 +38,7 @@ export function pickPiece(options: {
         <ItemRow
           key={itemId(item)}
           item={item}
-          value={t('market.worth', { money: moneyText(fullWorth(item), 'gold') })}
+          value={t('market.worth', { money: moneyText(fullWorth(item) * countOf(item), 'gold') })}
           onPress={() => {
             close();
             pick(item);
