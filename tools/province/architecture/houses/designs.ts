@@ -275,11 +275,11 @@ export const DESIGNS = {
     faction: FACTION.KnightlyOrder,
     quality: 16,
     style: 'castle',
-    shape: { width: 14, depth: 12, storeys: 2, roof: 'hipped', pitch: 0.8, chimney: 'none' },
+    shape: { width: 14, depth: 12, storeys: 2, roof: 'hipped', pitch: 0.8, chimney: 'none', towers: 1.7 },
     landmark: {
       alone: false,
-      draw: (b, { width }) => {
-        for (const side of [-1, 1]) drawTower(b, 'castleStone', [(side * width) / 2, 0], 1.7, 9, 'slate');
+      draw: (b, { width, towers = 0 }) => {
+        for (const side of [-1, 1]) drawTower(b, 'castleStone', [(side * width) / 2, 0], towers, 9, 'slate');
       },
     },
     interior: (store, name) => hallOfArms(store, name, KNIGHTS),
@@ -432,7 +432,7 @@ export interface BuiltHouse {
 /** In the southern style, houses are plastered and have flat roofs to live on. */
 function southern(design: Design): Design {
   if (design.landmark?.alone) return design;
-  const { sign, board, porch, annexe, width, depth, storeys, door } = design.shape;
+  const { sign, board, porch, annexe, towers, width, depth, storeys, door } = design.shape;
   const style: Style = design.quality > 11 ? 'sandstone' : storeys * width > 17 ? 'whitewash' : 'adobe';
   return {
     ...design,
@@ -448,6 +448,7 @@ function southern(design: Design): Design {
       ...(board ? { board } : {}),
       ...(porch ? { porch } : {}),
       ...(annexe ? { annexe } : {}),
+      ...(towers ? { towers } : {}),
       ...(door === undefined ? {} : { door }),
     },
   };

@@ -40,6 +40,8 @@ export interface HouseShape {
   readonly board?: Surface;
   /** A low extension at the side: shed, kitchen or stable. */
   readonly annexe?: 'left' | 'right';
+  /** Radius of towers at both ends of the front, in metres. The windows are between them. */
+  readonly towers?: number;
 }
 
 export const STOREY = 3.1;
@@ -51,6 +53,8 @@ export const DOOR = { width: 1.2, height: 2.2 } as const;
 
 const WINDOW = { width: 0.95, height: 1.25, sill: 0.95 } as const;
 const BAY = 2.3;
+/** Half the width of a porch's roof, its depth, and the height that it rises towards the wall, below an inn's board. */
+const PORCH = { half: 1.3, deep: 1.75, rise: 0.6 } as const;
 const RECESS = 0.14;
 
 /** x of the door's middle. */
@@ -80,14 +84,17 @@ function windows(
     readonly avoid?: readonly [from: number, to: number];
     readonly most?: number;
     readonly flat?: boolean;
+    /** Width at each end that stays without windows. */
+    readonly margin?: number;
   } = {},
 ): Opening[] {
-  const { avoid, most, flat = most !== undefined } = options;
-  const count = Math.min(most ?? 99, Math.max(1, Math.floor((length - 0.6) / BAY)));
-  const bay = length / count;
+  const { avoid, most, flat = most !== undefined, margin = 0 } = options;
+  const room = length - 2 * margin;
+  const count = Math.min(most ?? 99, Math.max(1, Math.floor((room - 0.6) / BAY)));
+  const bay = room / count;
   const result: Opening[] = [];
   for (let i = 0; i < count; i++) {
-    const left = bay * (i + 0.5) - WINDOW.width / 2;
+    const left = margin + bay * (i + 0.5) - WINDOW.width / 2;
     if (avoid && left + WINDOW.width > avoid[0] && left < avoid[1]) continue;
     result.push({
       left,
@@ -127,11 +134,10 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
     const depth = front - rear;
     // The front is seen from the north, so its left end lies in the east.
     const doorLeft = x - entrance - DOOR.width / 2;
-    const openings = windows(
-      width,
-      look,
-      storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : { flat: true },
-    );
+    const openings = windows(width, look, {
+      ...(storey === 0 ? { avoid: [doorLeft - 0.25, doorLeft + DOOR.width + 0.25] } : { flat: true }),
+      margin: shape.towers ?? 0,
+    });
     if (storey === 0) {
       openings.push({
         left: doorLeft,
@@ -187,7 +193,10 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
   if (shape.porch) drawPorch(b, entrance, look);
   if (shape.annexe) drawAnnexe(b, shape, look);
   if (shape.board) drawBoard(b, shape.board, entrance, jetty);
-  if (shape.sign) drawSign(b, shape.sign, entrance + (entrance > 0 ? -1.35 : 1.35), jetty);
+  if (shape.sign) {
+    const aside = shape.porch ? PORCH.half + 0.3 : 1.35;
+    drawSign(b, shape.sign, entrance + (entrance > 0 ? -aside : aside), jetty);
+  }
 }
 
 function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: number): void {
@@ -229,7 +238,6 @@ function drawTop(b: MeshBuilder, shape: HouseShape, look: HouseLook, jetty: numb
       'fieldstone',
       [at[0] - 0.47, height, at[2] - 0.47],
       [at[0] + 0.47, height + 0.16, at[2] + 0.47],
-      { hidden: ['bottom'] },
     );
   }
 }
@@ -288,14 +296,28 @@ function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: nu
   ]!;
   if (shape.porch) return;
   const door = doorX(shape);
+  const [low, out] = [2.45, 1.3];
+  const [west, east] = [door - 1.1, door + 1.1];
   const awning = [
-    [door + 1.1, 2.9, 0.02],
-    [door - 1.1, 2.9, 0.02],
-    [door - 1.1, 2.45, 1.3],
-    [door + 1.1, 2.45, 1.3],
+    [east, 2.9, 0.02],
+    [west, 2.9, 0.02],
+    [west, low, out],
+    [east, low, out],
   ] as const;
   b.face(cloth, awning);
   b.face(cloth, [...awning].reverse());
+  // A pole along its edge hangs from two ropes.
+  drawBox(b, look.trim, [west - 0.06, low - 0.04, out - 0.02], [east + 0.06, low, out + 0.02]);
+  for (const x of [west, east]) {
+    const rope = [
+      [x, 3.3, 0],
+      [x, 3.34, 0],
+      [x, low + 0.04, out],
+      [x, low, out],
+    ] as const;
+    b.face('rope', rope);
+    b.face('rope', [...rope].reverse());
+  }
 }
 
 /** A small window in the gable, on a slightly wider board. */
@@ -356,28 +378,39 @@ function drawDormer(
   const peak = top + 0.58;
   const out = w + 0.16;
   const low = top - 0.06;
-  b.face(look.roof, [
-    [at + out, low, backAt(low)],
-    [at + out, low, z + 0.2],
-    [at, peak, z + 0.2],
-    [at, peak, backAt(peak)],
-  ]);
-  b.face(look.roof, [
-    [at - out, low, z + 0.2],
-    [at - out, low, backAt(low)],
-    [at, peak, backAt(peak)],
-    [at, peak, z + 0.2],
-  ]);
+  const slopes: readonly Vec3[][] = [
+    [
+      [at + out, low, backAt(low)],
+      [at + out, low, z + 0.2],
+      [at, peak, z + 0.2],
+      [at, peak, backAt(peak)],
+    ],
+    [
+      [at - out, low, z + 0.2],
+      [at - out, low, backAt(low)],
+      [at, peak, backAt(peak)],
+      [at, peak, z + 0.2],
+    ],
+  ];
+  for (const slope of slopes) {
+    b.face(look.roof, slope);
+    // From the street, only the underside is visible.
+    b.face('woodDark', slope.toReversed());
+  }
 }
 
 function drawPorch(b: MeshBuilder, entrance: number, look: HouseLook): void {
-  const top = SILL + DOOR.height + 0.15;
+  const { half, deep, rise } = PORCH;
+  const eaves = SILL + DOOR.height + 0.15;
+  const [inner, outer] = [1.3, 1.46];
+  // The underside of the sloping roof, where it is highest above the post.
+  const top = eaves + rise * (1 - inner / deep);
   for (const side of [-1, 1]) {
     const x = entrance + side * 1.05;
-    drawBox(b, look.trim, [x - 0.08, -0.1, 1.3], [x + 0.08, top, 1.46], { hidden: ['bottom', 'top'] });
+    drawBox(b, look.trim, [x - 0.08, -0.1, inner], [x + 0.08, top, outer], { hidden: ['bottom', 'top'] });
   }
   b.within([entrance, 0, 0], Math.PI, () => {
-    drawLeanTo(b, look.roof, -1.3, 1.3, [0, top, -1.75], [0, top + 0.75, 0]);
+    drawLeanTo(b, look.roof, -half, half, [0, eaves, -deep], [0, eaves + rise, 0]);
   });
 }
 
@@ -423,10 +456,14 @@ function drawBoard(b: MeshBuilder, board: Surface, x: number, z: number): void {
 
 function drawSign(b: MeshBuilder, sign: Surface, x: number, jetty: number): void {
   const top = SILL + STOREY - 0.32;
-  const from = jetty > 0 ? 0.1 : 0;
   const out = 1.25 + jetty;
-  drawBox(b, 'iron', [x - 0.025, top, from], [x + 0.025, top + 0.05, out], { hidden: ['south'] });
+  drawBox(b, 'iron', [x - 0.025, top, 0], [x + 0.025, top + 0.05, out], { hidden: ['south'] });
   const board = { x: 0.03, z0: out - 0.95, z1: out - 0.05, y0: top - 0.98, y1: top - 0.08 };
+  for (const z of [board.z0 + 0.12, board.z1 - 0.12]) {
+    drawBox(b, 'iron', [x - 0.012, board.y1, z - 0.012], [x + 0.012, top, z + 0.012], {
+      hidden: ['top', 'bottom'],
+    });
+  }
   drawBox(b, 'woodDark', [x - board.x, board.y0, board.z0], [x + board.x, board.y1, board.z1], {
     hidden: ['east', 'west'],
   });

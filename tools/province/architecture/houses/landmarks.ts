@@ -20,6 +20,8 @@ export function drawBattlements(b: MeshBuilder, surface: Surface, x: Range, y: n
   }
 }
 
+const TOWER_SIDES = 10;
+
 /** A round tower with a pointed roof or battlements. */
 export function drawTower(
   b: MeshBuilder,
@@ -30,20 +32,18 @@ export function drawTower(
   roof: Surface | null,
   base = -0.6,
 ): void {
-  const sides = 10;
+  const sides = TOWER_SIDES;
   drawColumn(b, surface, middle, base, height, radius, { sides, topRadius: radius * 0.95 });
   drawColumn(b, surface, middle, height, height + 0.8, radius * 0.95, { sides, topRadius: radius * 1.16 });
   drawColumn(b, surface, middle, height + 0.8, height + 1.7, radius * 1.16, { sides, capped: true });
   if (roof) {
     drawCone(b, roof, middle, height + 1.7, height + 1.7 + radius * 2.6, radius * 1.35, sides);
   } else {
+    // Their outer faces continue the wall below.
+    const out = radius * 1.16 * Math.cos(Math.PI / sides) - 0.22;
     for (let i = 0; i < sides; i += 2) {
       const angle = ((i + 0.5) / sides) * 2 * Math.PI;
-      const at: Vec3 = [
-        middle[0] + Math.cos(angle) * radius * 1.02,
-        0,
-        middle[1] + Math.sin(angle) * radius * 1.02,
-      ];
+      const at: Vec3 = [middle[0] + Math.cos(angle) * out, 0, middle[1] + Math.sin(angle) * out];
       b.within(at, -angle + Math.PI / 2, () => {
         drawBox(b, surface, [-0.45, height + 1.7, -0.22], [0.45, height + 2.5, 0.22], { hidden: ['bottom'] });
       });
@@ -160,37 +160,45 @@ function drawSteeple(b: MeshBuilder, door: Opening): void {
   drawColumn(b, 'gold', [0, -3], top + 9.2, top + 10.6, 0.09, { sides: 4 });
 }
 
+/** Radius of the towers at a palace's corners, and of the two at its door; these are `aside` from its middle. */
+const CORNER_TOWER = 2.7;
+const GUARD_TOWER = { radius: 1.25, aside: 3.1 } as const;
+
 /** Keep, wings and four towers around them. */
 export function drawPalace(b: MeshBuilder, width: number, depth: number, door: Opening): void {
   const half = width / 2;
   const wall: Surface = 'castleStone';
-  const row = (length: number, bottom: number, avoid = false, depth = 0): Opening[] => {
-    const count = Math.floor(length / 4.4);
-    return Array.from({ length: count }, (_, i): Opening => {
-      const left = ((i + 0.5) / count) * length - 0.6;
-      return {
-        left,
-        bottom,
-        width: 1.2,
-        height: 2.2,
-        arched: depth > 0,
-        fill: 'windowArched',
-        depth,
-        frame: 'ashlar',
-      };
-    }).filter(({ left }) => !avoid || Math.abs(left + 0.6 - length / 2) > 3.4);
+  const row = (from: number, to: number, bottom: number, depth = 0): Opening[] => {
+    const count = Math.max(1, Math.floor((to - from) / 4.4));
+    return Array.from({ length: count }, (_, i) => ({
+      left: from + ((i + 0.5) / count) * (to - from) - 0.6,
+      bottom,
+      width: 1.2,
+      height: 2.2,
+      arched: depth > 0,
+      fill: 'windowArched',
+      depth,
+      frame: 'ashlar',
+    }));
   };
+  // Windows are between the towers.
+  const between = (length: number) => row(CORNER_TOWER, length - CORNER_TOWER, 5.8);
+  const { aside, radius } = GUARD_TOWER;
+  const wings = [
+    [CORNER_TOWER, half - aside - radius],
+    [half + aside + radius, width - CORNER_TOWER],
+  ] as const;
   const top = 10;
   drawBox(b, wall, [-half - 0.2, -0.6, -depth - 0.2], [half + 0.2, 0.3, 0.2], { hidden: ['bottom'] });
   const entrance: Opening = { ...door, left: half - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [half, 0], [-half, 0], 0.3, top, [
     entrance,
-    ...row(width, 1.6, true, 0.2),
-    ...row(width, 5.8),
+    ...wings.flatMap(([from, to]) => [...row(from, to, 1.6, 0.2), ...row(from, to, 5.8)]),
+    ...row(half - aside + radius, half + aside - radius, 5.8),
   ]);
-  drawWall(b, wall, [-half, -depth], [half, -depth], 0.3, top, row(width, 5.8));
-  drawWall(b, wall, [-half, 0], [-half, -depth], 0.3, top, row(depth, 5.8));
-  drawWall(b, wall, [half, -depth], [half, 0], 0.3, top, row(depth, 5.8));
+  drawWall(b, wall, [-half, -depth], [half, -depth], 0.3, top, between(width));
+  drawWall(b, wall, [-half, 0], [-half, -depth], 0.3, top, between(depth));
+  drawWall(b, wall, [half, -depth], [half, 0], 0.3, top, between(depth));
   b.face('flagstones', [
     [-half, top, -depth],
     [half, top, -depth],
@@ -204,7 +212,7 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
     [-half, -depth / 2, -Math.PI / 2, depth - 1],
   ] as const) {
     b.within([x, 0, z], yaw, () => {
-      drawBox(b, wall, [-length / 2, top, -0.5], [length / 2, top + 0.5, 0.12], { hidden: ['bottom'] });
+      drawBox(b, wall, [-length / 2, top, -0.5], [length / 2, top + 0.5, 0.12]);
       drawBattlements(b, wall, [-length / 2, length / 2], top + 0.5, [-0.5, 0.12]);
     });
   }
@@ -213,10 +221,10 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   const keep: Range = [-depth + 5, -7];
   const high = 17;
   const long = keep[1] - keep[0];
-  drawWall(b, 'ashlar', [k, keep[1]], [-k, keep[1]], top, high, row(2 * k, 2));
-  drawWall(b, 'ashlar', [-k, keep[0]], [k, keep[0]], top, high, row(2 * k, 2));
-  drawWall(b, 'ashlar', [-k, keep[1]], [-k, keep[0]], top, high, row(long, 2));
-  drawWall(b, 'ashlar', [k, keep[0]], [k, keep[1]], top, high, row(long, 2));
+  drawWall(b, 'ashlar', [k, keep[1]], [-k, keep[1]], top, high, row(0, 2 * k, 2));
+  drawWall(b, 'ashlar', [-k, keep[0]], [k, keep[0]], top, high, row(0, 2 * k, 2));
+  drawWall(b, 'ashlar', [-k, keep[1]], [-k, keep[0]], top, high, row(0, long, 2));
+  drawWall(b, 'ashlar', [k, keep[0]], [k, keep[1]], top, high, row(0, long, 2));
   drawHippedRoof(b, {
     surface: 'slate',
     x: [-k, k],
@@ -228,26 +236,29 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
     trim: 'ashlar',
   });
   for (const x of [-half, half]) {
-    for (const z of [0, -depth]) drawTower(b, wall, [x, z], 2.7, z === 0 ? 14 : 12, 'slate');
+    for (const z of [0, -depth]) drawTower(b, wall, [x, z], CORNER_TOWER, z === 0 ? 14 : 12, 'slate');
   }
   // Two slim towers guard the door.
-  for (const side of [-1, 1]) drawTower(b, wall, [side * 3.1, 0.2], 1.25, 11, null);
+  for (const side of [-1, 1]) drawTower(b, wall, [side * aside, 0.2], radius, 11, null);
 }
 
 /** A stone house with a tower at one corner, which marks the Mages Guild. */
 export function drawMageTower(b: MeshBuilder, width: number, depth: number): void {
-  drawTower(b, 'ashlar', [-width / 2, 0.4], 2.4, 17, 'copperRoof');
-  for (const [y, angle] of [
-    [4, 0.9],
-    [8, 0.3],
-    [12, 0.7],
+  const [radius, height] = [2.4, 17];
+  drawTower(b, 'ashlar', [-width / 2, 0.4], radius, height, 'copperRoof');
+  // Each window is on one of the tower's flat sides.
+  const wallAt = (y: number) => radius * (1 - (0.05 * y) / height) * Math.cos(Math.PI / TOWER_SIDES) + 0.04;
+  for (const [y, side] of [
+    [4, 1],
+    [8, 0],
+    [12, 1],
   ] as const) {
-    b.within([-width / 2, 0, 0.4], angle, () => {
+    b.within([-width / 2, 0, 0.4], (side / TOWER_SIDES) * 2 * Math.PI, () => {
       b.picture('windowArched', [
-        [-0.4, y, 2.38],
-        [-1.2, y, 2.2],
-        [-1.2, y + 1.8, 2.16],
-        [-0.4, y + 1.8, 2.34],
+        [0.4, y, wallAt(y)],
+        [-0.4, y, wallAt(y)],
+        [-0.4, y + 1.8, wallAt(y + 1.8)],
+        [0.4, y + 1.8, wallAt(y + 1.8)],
       ]);
     });
   }

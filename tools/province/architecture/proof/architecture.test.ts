@@ -207,6 +207,23 @@ test('no part of a piece of furniture or scenery floats beside the rest', () => 
   expect(floating.map(({ name, low }) => [name, ...low])).toEqual([]);
 });
 
+test('every part of a house touches the rest: signs, chimneys, roofs, awnings', () => {
+  const houses = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) =>
+    (['northern', 'southern'] as const).flatMap((manner) =>
+      buildHouse({ store, manner }, name).exterior.models.map(({ modelId }) => ({
+        name: `${manner} ${name}`,
+        mesh: store.models.get(modelId)!,
+        matrix: IDENTITY,
+      })),
+    ),
+  );
+  // The walls of wide houses begin on a base that is too large to be tested.
+  const loose = houses.flatMap((house) =>
+    findFloating([house], ({ low, high }) => low[1] < 0.08 || high[0] - low[0] > 15),
+  );
+  expect(loose.map(({ name, low }) => [name, ...low])).toEqual([]);
+});
+
 test('nothing in the great rooms of dungeons floats', () => {
   const rooms = [...dungeonBlocks].filter(([name]) => /GREAT0|START|ARENA/.test(name));
   const floating = rooms.flatMap(([block, part]) => {

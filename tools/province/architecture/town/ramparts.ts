@@ -75,7 +75,7 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
   // The outer parapet has gaps for the bastions, the inner one for the stairs.
   const gaps = (wall.bastions ?? []).map((x) => [x - BASTION, x + BASTION] as const);
   for (const [x0, x1] of between(from, to, gaps)) {
-    drawBox(b, WALL, [x0, WALK, -HALF - 0.1], [x1, WALK + PARAPET, -HALF + 0.5], { hidden: ['bottom'] });
+    drawBox(b, WALL, [x0, WALK, -HALF - 0.1], [x1, WALK + PARAPET, -HALF + 0.5]);
     drawBattlements(b, WALL, [x0, x1], WALK + PARAPET, [-HALF - 0.1, -HALF + 0.5]);
   }
   const top =
@@ -89,7 +89,7 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
   if (wall.gate !== undefined) {
     for (const side of [-1, 1]) {
       drawTower(b, WALL, [wall.gate + side * 5, -3.6], 2.3, 10.5, 'slate');
-      drawBanner(b, wall.gate + side * 5, -6);
+      drawBanner(b, wall.gate + side * 5, -5.73);
     }
   }
   if (wall.stairs !== undefined) drawWallStairs(b, wall.stairs);
