@@ -15,29 +15,27 @@ export interface Mound {
   readonly height: number;
   readonly surface: Surface;
   readonly seed: number;
-  /** Angle left open around north, for something built into the slope. */
-  readonly gap?: number;
   readonly sides?: number;
   readonly rings?: number;
+  /** Largest z of the hill, so that it does not fill a doorway in its northern side. */
+  readonly front?: number;
 }
 
-/** A round hill. A gap on its northern side ends in vertical edges. */
+/** A round hill. */
 export function drawMound(b: MeshBuilder, mound: Mound): void {
   const sides = mound.sides ?? 14;
   const rings = mound.rings ?? 4;
-  const gap = mound.gap ?? 0;
+  const front = mound.front ?? Infinity;
   const corner = (side: number, ring: number): Vec3 => {
-    const from = Math.PI / 2 + gap / 2;
-    const angle = from + (side / sides) * (2 * Math.PI - gap);
+    const angle = Math.PI / 2 + (side / sides) * 2 * Math.PI;
     const share = ring / rings;
-    const open = gap === 0;
-    const wild = open ? side % sides : side;
+    const wild = side % sides;
     // Steep flanks and a rounded top.
     const radius = mound.radius * (1 - share ** 1.6) * (1 + rough(wild, ring, mound.seed) * 0.09);
     const height =
       mound.height * share ** 0.75 * (ring === 0 ? 0 : 1 + rough(wild, ring + 9, mound.seed) * 0.1);
     if (ring === rings) return [0, mound.height, 0];
-    return [Math.cos(angle) * radius, ring === 0 ? -0.5 : height, Math.sin(angle) * radius];
+    return [Math.cos(angle) * radius, ring === 0 ? -0.5 : height, Math.min(front, Math.sin(angle) * radius)];
   };
   for (let side = 0; side < sides; side++) {
     for (let ring = 0; ring < rings; ring++) {

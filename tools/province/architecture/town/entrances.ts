@@ -16,8 +16,9 @@ export interface Entrance {
   readonly height: number;
 }
 
-/** The frame's front, slightly in front of the hill. */
+/** The frame's front, slightly in front of the hill, and the depth of its doorway. */
 const FRAME_Z = 11.5;
+const DOORWAY_DEPTH = 0.9;
 
 /** A frame in a hillside, with a door or darkness behind it. */
 function portalFrame(
@@ -32,7 +33,7 @@ function portalFrame(
   const top = size.height + 0.8;
   const back = z - 4;
   drawWall(b, surface, [half + thick, z], [-half - thick, z], -0.5, top, [
-    { left: thick, bottom: 1, ...size, fill, depth: 0.9, frame: surface },
+    { left: thick, bottom: 1, ...size, fill, depth: DOORWAY_DEPTH, frame: surface },
   ]);
   drawWall(b, surface, [-half - thick, z], [-half - thick, back], -0.5, top);
   drawWall(b, surface, [half + thick, back], [half + thick, z], -0.5, top);
@@ -55,7 +56,8 @@ function hill(
   seed: number,
 ): (b: MeshBuilder) => void {
   return (b) => {
-    drawMound(b, { radius: 11, height: 8.5, surface, seed, sides: 18, rings: 5 });
+    const front = FRAME_Z - DOORWAY_DEPTH - 0.1;
+    drawMound(b, { radius: 11, height: 8.5, surface, seed, sides: 18, rings: 5, front });
     portalFrame(b, frame, fill, FRAME_Z, size);
     for (const [x, z, s] of [
       [-4.6, 11, 1.3],
@@ -83,7 +85,7 @@ function works(b: MeshBuilder): void {
   // One pipe runs along the front, above the door.
   drawBox(b, 'gold', [-3.6, 4.1, FRAME_Z - 0.2], [3.8, 4.5, FRAME_Z + 0.25]);
   for (const x of [-3.4, 3.6]) drawBox(b, 'gold', [x - 0.2, 4.1, 8.8], [x + 0.2, 4.5, FRAME_Z + 0.25]);
-  drawColumn(b, 'workshopWall', [0, 3], 7.4, 10.4, 1.5, { sides: 12, topRadius: 1.2 });
+  drawColumn(b, 'workshopWall', [0, 3], 5, 10.4, 1.5, { sides: 12, topRadius: 1.2 });
   drawColumn(b, 'gold', [0, 3], 10.4, 11.6, 1.25, { sides: 12, topRadius: 0.3, capped: true });
 }
 
@@ -171,7 +173,7 @@ function castleGate(b: MeshBuilder): void {
     [5, -4.5, Math.PI / 2, 9],
     [-5, -4.5, -Math.PI / 2, 9],
   ] as const) {
-    b.within([x, 0, z], yaw, () => drawBattlements(b, wall, [-length / 2, length / 2], top, [-0.45, 0.1]));
+    b.within([x, 0, z], yaw, () => drawBattlements(b, wall, [-length / 2, length / 2], top, [-0.45, 0]));
   }
   for (const x of [-5, 5]) drawTower(b, wall, [x, 0], 1.9, 9.5, 'slate');
 }
