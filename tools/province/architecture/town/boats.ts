@@ -14,6 +14,7 @@ import {
   drawHull,
   drawSail,
   drawShipHull,
+  drawThwart,
   drawWheel,
   type Hull,
 } from './ships';
@@ -35,10 +36,6 @@ const ROWBOAT: Hull = { length: 5.2, beam: 0.95, deck: 0.16, draught: 0.4, rail:
 const LARGE_BOAT: Hull = { length: 9.2, beam: 1.5, deck: 0.42, draught: 0.7, rail: 0.5 };
 const GALLEY: Hull = { length: 36, beam: 4.2, deck: 2, draught: 2.3, rail: 0.95, gap: 4 };
 const CARRACK: Hull = { length: 32, beam: 5, deck: 2.1, draught: 3, rail: 1.1, gap: 4 };
-
-function drawThwart(b: MeshBuilder, half: number, top: number, z: number): void {
-  drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
-}
 
 /** Length along the stay in metres, and the position of the loose corner: height, and distance from the stay. */
 const HEADSAIL = { long: 8, clew: [3.2, 3.6], belly: 0.75, strips: 4 } as const;
@@ -108,7 +105,7 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
   Rowboat: {
     hull: (b) => {
       drawHull(b, ROWBOAT, 'woodLight');
-      for (const z of [-1.75, -0.35, 1.05]) drawThwart(b, 0.78, 0.46, z);
+      for (const z of [-1.75, -0.35, 1.05]) drawThwart(b, ROWBOAT, 0.46, z);
     },
     oar: (b) => drawOar(b, 0.75, 1.9),
   },
@@ -116,8 +113,8 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
     hull: (b) => {
       drawHull(b, LARGE_BOAT, 'boards');
       drawSwivels(b, LARGE_BOAT);
-      drawThwart(b, 1.32, 0.8, -1.9);
-      drawThwart(b, 0.98, 0.8, 2.6);
+      drawThwart(b, LARGE_BOAT, 0.8, -1.9);
+      drawThwart(b, LARGE_BOAT, 0.8, 2.6);
       drawColumn(b, 'woodLight', [0, 0.9], 0.42, 7.6, 0.1, { topRadius: 0.05, sides: 6 });
       for (const side of [-1.42, 1.42]) {
         for (const z of [0.3, 0.9]) rope(b, [side, 0.95, z], [0, 7.1, 0.9]);

@@ -219,7 +219,7 @@ export function drawCabinDoor(b: MeshBuilder): void {
 
 /** Ends and radii of a gun's barrel, from the breech to the muzzle. The origin is below the rail, and it points north. */
 const BARREL = [
-  [-1.5, 0.05],
+  [-1.5, 0],
   [-1.4, 0.17],
   [-0.7, 0.16],
   [-0.65, 0.13],
@@ -243,10 +243,10 @@ function drawGun(b: MeshBuilder, rail: number): void {
     const [back, front] = [ring(at - 1), ring(at)];
     for (let side = 0; side < BARREL_SIDES; side++) {
       const next = (side + 1) % BARREL_SIDES;
-      b.face('iron', [back[side]!, back[next]!, front[next]!, front[side]!]);
+      b.face('iron', [back[next]!, back[side]!, front[side]!, front[next]!]);
     }
   }
-  b.face('darkness', ring(BARREL.length - 1));
+  b.face('darkness', ring(BARREL.length - 1).reverse());
   // Two cheeks on a block with wheels.
   drawBox(b, 'woodDark', [-0.3, 0.12, -1.35], [0.3, 0.4, -0.45]);
   for (const side of [-1, 1]) {
@@ -383,7 +383,7 @@ function drawMast(b: MeshBuilder, mast: number, hull: Hull): void {
   const { deck, length, rail, gap } = hull;
   drawColumn(b, 'woodLight', [0, mast], deck, MAST_TOP, 0.24, { topRadius: 0.12, sides: 7 });
   mastHeadMesh(b, mast);
-  drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
+  drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8, footed: true });
   // They end on the bulwark, which has a gap amidships for boarding.
   const isOpen = (z: number) => gap !== undefined && Math.abs(z) < length / STATIONS / 2 + 0.1;
   const aft = SHROUDS.some((away) => isOpen(mast + away)) ? -1 : 1;
@@ -404,7 +404,13 @@ function drawMast(b: MeshBuilder, mast: number, hull: Hull): void {
   }
 }
 
+/** A bench from side to side. Its ends are inside the planks. */
+export function drawThwart(b: MeshBuilder, hull: Hull, top: number, z: number): void {
+  const half = section(hull, z / hull.length + 0.5).half - 0.06;
+  drawBox(b, 'woodLight', [-half, top - 0.06, z - 0.14], [half, top, z + 0.14]);
+}
+
 export function drawBoat(b: MeshBuilder): void {
   drawHull(b, BOAT, 'woodLight');
-  for (const z of [-1.2, 0.3]) drawBox(b, 'woodLight', [-0.75, 0.14, z], [0.75, 0.2, z + 0.26]);
+  for (const z of [-1.07, 0.43]) drawThwart(b, BOAT, 0.2, z);
 }
