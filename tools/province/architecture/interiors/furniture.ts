@@ -330,8 +330,13 @@ export const FURNITURE = {
   },
   stoneBasin: (b) => {
     drawColumn(b, 'marble', [0, 0], 0, 0.6, 0.14, { sides: 8, footed: true });
-    drawColumn(b, 'marble', [0, 0], 0.6, 0.86, 0.2, { sides: 12, topRadius: 0.42, footed: true });
-    drawColumn(b, 'glass', [0, 0], 0.8, 0.861, 0.36, { sides: 12, capped: true });
+    drawColumn(b, 'marble', [0, 0], 0.6, 0.86, 0.2, {
+      sides: 12,
+      topRadius: 0.42,
+      capped: true,
+      footed: true,
+    });
+    drawColumn(b, 'glass', [0, 0], 0.86, 0.87, 0.36, { sides: 12, capped: true });
   },
   cradle: (b) => {
     for (const z of [-0.38, 0.32]) {
@@ -381,7 +386,7 @@ export const FURNITURE = {
     for (const x of [-0.065, 0.03]) drawBox(b, 'clothRed', [x, 1.57, 0.14], [x + 0.035, 1.605, 0.185]);
   },
   sewingBasket: (b) => {
-    drawColumn(b, 'straw', [0, 0], 0, 0.28, 0.2, { sides: 10, topRadius: 0.28, footed: true });
+    drawColumn(b, 'straw', [0, 0], 0, 0.28, 0.2, { sides: 10, topRadius: 0.28, capped: true, footed: true });
     drawBox(b, 'clothRed', [-0.18, 0.2, -0.16], [0.12, 0.36, 0.14], { hidden: ['bottom'] });
     drawBox(b, 'clothGreen', [-0.04, 0.2, -0.1], [0.2, 0.32, 0.18], { hidden: ['bottom'] });
     drawBox(b, 'clothRed', [-0.14, 0, 0.24], [0.1, 0.03, 0.8], { hidden: ['bottom'] });

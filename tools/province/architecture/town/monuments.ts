@@ -46,12 +46,14 @@ function wheel(
           ].reverse(),
         ),
       );
-    b.face(surface, [
-      at(step, outer, half),
-      at(step, outer, -half),
-      at(step + 1, outer, -half),
-      at(step + 1, outer, half),
-    ]);
+    const edge = (radius: number) => [
+      at(step, radius, -half),
+      at(step, radius, half),
+      at(step + 1, radius, half),
+      at(step + 1, radius, -half),
+    ];
+    b.face(surface, edge(outer));
+    if (inner > 0) b.face(surface, edge(inner).reverse());
   }
 }
 
@@ -69,8 +71,8 @@ const pourer: Draw = (b) => {
 /** A well under a dome. */
 const domedWell: Draw = (b) => {
   const top = steps(b, 'ashlar', [3, 2.6]);
-  drawColumn(b, 'adobe', [0, 0], top, top + 0.8, 1, { sides: 10 });
-  drawColumn(b, 'water', [0, 0], top + 0.66, top + 0.67, 0.96, { sides: 10, capped: true });
+  drawColumn(b, 'adobe', [0, 0], top, top + 0.8, 1, { sides: 10, capped: true });
+  drawColumn(b, 'water', [0, 0], top + 0.8, top + 0.81, 0.78, { sides: 10, capped: true });
   for (let post = 0; post < 6; post++) {
     const angle = (post / 6) * 2 * Math.PI;
     drawColumn(b, 'marble', [Math.sin(angle) * 2.1, Math.cos(angle) * 2.1], top, 3.2, 0.15, { sides: 6 });
@@ -89,8 +91,8 @@ const domedWell: Draw = (b) => {
 const gongGate: Draw = (b) => {
   steps(b, 'strataRock', [3]);
   for (const side of [-1, 1]) {
-    drawColumn(b, 'strataRock', [side * 2, 0], 0, 2.4, 0.9, { topRadius: 0.6, sides: 7 });
-    drawColumn(b, 'strataRock', [side * 1.9, 0], 2.4, 4.6, 0.6, { topRadius: 0.8, sides: 7 });
+    drawColumn(b, 'strataRock', [side * 2, 0], 0, 2.4, 0.9, { topRadius: 0.6, sides: 7, capped: true });
+    drawColumn(b, 'strataRock', [side * 1.9, 0], 2.4, 4.6, 0.6, { topRadius: 0.8, sides: 7, footed: true });
   }
   drawBox(b, 'strataRock', [-2.9, 4.6, -0.7], [2.9, 5.4, 0.7]);
   for (const x of [-0.6, 0.6]) drawBox(b, 'rope', [x - 0.03, 3.3, -0.03], [x + 0.03, 4.6, 0.03]);

@@ -24,8 +24,8 @@ function post(
 function stall(cloth: Surface): Draw {
   return (b) => {
     for (const x of [-1.4, 1.4]) {
-      post(b, 'woodLight', x, -0.9, 2.5, 0.05);
-      post(b, 'woodLight', x, 0.9, 2.1, 0.05);
+      post(b, 'woodLight', x, -0.9, 2.56, 0.05);
+      post(b, 'woodLight', x, 0.9, 2.16, 0.05);
     }
     drawBox(b, 'woodLight', [-1.42, 0, 0.1], [1.42, 0.85, 0.92], { hidden: ['bottom'] });
     // A sloping awning, visible from above and below.
@@ -35,14 +35,16 @@ function stall(cloth: Surface): Draw {
       [1.7, 2.6, -1.1],
       [1.7, 2.05, 1.35],
     ] as const;
-    b.face(cloth, [...top].reverse());
-    b.face(cloth, top);
-    b.face(cloth, [
+    const edge = [
       [1.7, 1.75, 1.36],
       [-1.7, 1.75, 1.36],
       [-1.7, 2.05, 1.36],
       [1.7, 2.05, 1.36],
-    ]);
+    ] as const;
+    for (const face of [top, edge]) {
+      b.face(cloth, face);
+      b.face(cloth, [...face].reverse());
+    }
   };
 }
 
@@ -120,14 +122,14 @@ function slabRing(b: MeshBuilder): void {
 }
 
 /** A picture on the paving, of `width` by `length` metres. Lies above the slabs of `slabRing`. */
-function lying(surface: Surface, width: number, length: number): Draw {
+function lying(surface: Surface, width: number, length: number, y: number): Draw {
   const [x, z] = [width / 2, length / 2];
   return (b) =>
     b.picture(surface, [
-      [-x, 0.06, -z],
-      [x, 0.06, -z],
-      [x, 0.06, z],
-      [-x, 0.06, z],
+      [-x, y, -z],
+      [x, y, -z],
+      [x, y, z],
+      [-x, y, z],
     ]);
 }
 
@@ -231,7 +233,7 @@ function cart(b: MeshBuilder): void {
   for (const x of [-0.72, 0.66])
     drawBox(b, 'woodLight', [x, 0.72, -1.2], [x + 0.06, 1.12, 1.2], { hidden: ['bottom'] });
   drawBox(b, 'woodLight', [-0.66, 0.72, -1.2], [0.66, 1.12, -1.14], { hidden: ['bottom'] });
-  for (const x of [-0.45, 0.45]) drawBox(b, 'woodDark', [x - 0.04, 0.5, 1.2], [x + 0.04, 0.6, 2.9]);
+  for (const x of [-0.45, 0.45]) drawBox(b, 'woodDark', [x - 0.04, 0.52, 0.05], [x + 0.04, 0.62, 2.9]);
   drawBox(b, 'woodDark', [-0.82, 0.5, -0.05], [0.82, 0.62, 0.05], { hidden: ['east', 'west'] });
   for (const side of [-1, 1]) {
     b.within([side * 0.82, 0.55, 0], side > 0 ? Math.PI / 2 : -Math.PI / 2, () => {
@@ -365,7 +367,7 @@ export function drawTent(b: MeshBuilder, below = 0): void {
 
 function curtainWall(b: MeshBuilder): void {
   drawBox(b, 'castleStone', [-14, -0.6, -1.2], [14, 5.6, 1.2], { hidden: ['bottom'], top: 'flagstones' });
-  drawBattlements(b, 'castleStone', [-14, 14], 5.6, [0.6, 1.25]);
+  drawBattlements(b, 'castleStone', [-14, 14], 5.6, [0.6, 1.2]);
 }
 
 /** A tread-wheel crane whose arm reaches to the north. */
@@ -403,8 +405,8 @@ export const SCENERY = {
   furRack,
   fishRack,
   slabRing,
-  strawLitter: lying('strawLitter', 3.6, 3.2),
-  cartRuts: lying('cartRuts', 1.7, 3.4),
+  strawLitter: lying('strawLitter', 3.6, 3.2, 0.075),
+  cartRuts: lying('cartRuts', 1.7, 3.4, 0.06),
   well,
   fountain,
   cart,
@@ -415,8 +417,18 @@ export const SCENERY = {
       drawBox(b, 'iron', [x, 0, -0.24], [x + 0.06, 0.62, 0.18], { hidden: ['bottom'] });
   },
   trough: (b) => {
-    drawBox(b, 'woodDark', [-1, 0, -0.35], [1, 0.55, 0.35], { hidden: ['bottom', 'top'] });
-    drawBox(b, 'water', [-0.95, 0.4, -0.3], [0.95, 0.46, 0.3], { hidden: ['bottom'] });
+    for (const side of [0, Math.PI]) {
+      b.within([0, 0, 0], side, () => {
+        drawBox(b, 'woodDark', [-1, 0, 0.29], [1, 0.55, 0.35], { hidden: ['bottom'] });
+        drawBox(b, 'woodDark', [0.94, 0, -0.29], [1, 0.55, 0.29], { hidden: ['bottom', 'north', 'south'] });
+      });
+    }
+    b.face('water', [
+      [-0.94, 0.46, -0.29],
+      [0.94, 0.46, -0.29],
+      [0.94, 0.46, 0.29],
+      [-0.94, 0.46, 0.29],
+    ]);
   },
   tomb,
   mausoleum,

@@ -37,7 +37,11 @@ function barrel(height: number): Draw {
       capped: true,
     });
     for (const y of [-0.28, 0.24]) {
-      drawColumn(b, 'rustyIron', [0, 0], y * height, (y + 0.05) * height, height * 0.375, { sides: 9 });
+      drawColumn(b, 'rustyIron', [0, 0], y * height, (y + 0.05) * height, height * 0.375, {
+        sides: 9,
+        capped: true,
+        footed: true,
+      });
     }
   };
 }

@@ -154,19 +154,25 @@ function millSails(b: MeshBuilder): void {
       Math.sin(angle) * along + Math.cos(angle) * across,
       z,
     ];
-    const board = (surface: Surface, from: readonly [number, number], to: readonly [number, number]) => {
-      const lean = (across: number) => (across / wide) * slant;
+    const board = (
+      surface: Surface,
+      from: readonly [number, number],
+      to: readonly [number, number],
+      out = 0.1,
+    ) => {
+      const lean = (across: number) => out + (across / wide) * slant;
       const corners: Vec3[] = [
-        at(from[0], from[1], 0.1 + lean(from[1])),
-        at(to[0], from[1], 0.1 + lean(from[1])),
-        at(to[0], to[1], 0.1 + lean(to[1])),
-        at(from[0], to[1], 0.1 + lean(to[1])),
+        at(from[0], from[1], lean(from[1])),
+        at(to[0], from[1], lean(from[1])),
+        at(to[0], to[1], lean(to[1])),
+        at(from[0], to[1], lean(to[1])),
       ];
       b.face(surface, corners);
       b.face(surface, corners.toReversed());
     };
     board('beam', [0.2, -0.1], [far + 0.1, 0.1]);
-    board('clothWhite', [near, 0.12], [far, wide]);
+    // In front of the rungs.
+    board('clothWhite', [near, 0.12], [far, wide], 0.13);
     board('beam', [near, wide], [far, wide + 0.08]);
     for (let rung = near; rung <= far; rung += 1.24)
       board('woodDark', [rung, -0.35], [rung + 0.09, wide + 0.02]);

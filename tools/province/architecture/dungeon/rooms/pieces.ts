@@ -299,7 +299,7 @@ export const PIECES = {
       drawColumn(b, 'bronze', [-0.35, 0.5], 0, 1, 0.4, { sides: 10, topRadius: 0.3, capped: true });
       drawColumn(b, 'bronze', [-0.35, 0.5], 1, 1.5, 0.3, { sides: 10, topRadius: 0.06, capped: true });
       drawBox(b, 'bronze', [-0.35, 1.42, 0.46], [0.55, 1.5, 0.54]);
-      drawColumn(b, 'glass', [0.5, 0.5], 0.5, 1.42, 0.2, { sides: 8 });
+      drawColumn(b, 'glass', [0.5, 0.5], 0.5, 1.42, 0.2, { sides: 8, capped: true });
       drawBox(b, 'woodDark', [0.2, 0, 0.2], [0.8, 0.5, 0.8], { hidden: ['bottom'] });
     },
     { lamp: ['magicOrb', [0.5, 0.55, 0.9]] },
