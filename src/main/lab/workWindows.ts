@@ -1,5 +1,6 @@
 /** Windows for gathering and crafting, with some progress made. */
 
+import { CLIMATE } from '../../core/codes/places';
 import { openOffice } from '../../rules/crafts/guildOffice';
 import { xpAt } from '../../rules/crafts/professions';
 import { STATION_IDS } from '../../rules/crafts/stations';
@@ -79,7 +80,12 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
       day: 0,
       posted: () => {},
     }),
-  workSheet: () => showWorkSheet({ row: workPosted(1, 0)[0]!, region: HERE_AT.name, seat: HERE_AT.seat }),
+  workSheet: () =>
+    showWorkSheet({
+      row: workPosted(1, [CLIMATE.Woodlands], 0)[0]!,
+      region: HERE_AT.name,
+      seat: HERE_AT.seat,
+    }),
   work: (player) => {
     const work = sampleWork();
     // A high rank in a guild allows posting work for the guild as well.
@@ -90,7 +96,7 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
       regionName,
       work,
       player,
-      posted: workPosted(1, 0),
+      posted: workPosted(1, [CLIMATE.Woodlands], 0),
       hoursLeft: 100,
       carrying: true,
       commissions: townsCrafters(work, player, HERE),

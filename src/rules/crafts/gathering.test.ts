@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { GROUND } from '../../core/codes/ground';
-import { CLIMATE } from '../../core/codes/places';
+import { CLIMATE, type Climate } from '../../core/codes/places';
 import { HEIGHT_COUNT } from '../../core/groundGrid';
 import { seededRandom } from '../../core/random';
 import { MAP_PIXEL_METRES } from '../../core/units';
 import { SURFACE_SIDE } from '../../land/ground/ground';
 import { makeItem } from '../items/makeItem';
-import { templateNamed } from '../items/templates';
+import { templateNamed, templateOf } from '../items/templates';
 import { testCharacter } from '../testCharacter';
 import { readHoldRecord } from './holdRecord';
 import { SECONDS_PER_BLOW } from './minigames/blows';
@@ -39,6 +39,7 @@ import { newWork, readWork, writeWork } from './workRecord';
 import { deliver, type Writ, workPosted } from './writs';
 
 const TICK = 1 / 30;
+const LAND = Object.values(CLIMATE);
 type Player = (work: MiniGame) => Partial<MiniGameInput>;
 
 /** Plays a mini-game to its end; null if it does not end within two minutes. */
@@ -242,7 +243,7 @@ describe('materials', () => {
   });
 
   it('only gathered ones count for a writ, and never more than it needs', () => {
-    const writ = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
+    const writ = workPosted(3, LAND, 70).find((row): row is Writ => row.kind === 'writ')!;
     const work = newWork();
     const pack = [makeItem(writ.index, 7)];
     put(work.goods.stores, writ.index, { own: writ.units - 1, loose: 50 });
@@ -278,7 +279,7 @@ describe('materials', () => {
   it('are wanted by a writ only as far as a week of gathering gives them', () => {
     const nodesInAWeek = 80;
     const random = seededRandom(5);
-    const weeks = Array.from({ length: 400 }, (_, week) => workPosted(week % 40, week * 7));
+    const weeks = Array.from({ length: 400 }, (_, week) => workPosted(week % 40, LAND, week * 7));
     const beyond = weeks.flat().filter((row) => {
       if (row.kind !== 'writ') return false;
       const kind = NODES.find(({ gives, clean }) =>
@@ -294,8 +295,21 @@ describe('materials', () => {
     expect(beyond).toEqual([]);
   });
 
+  it('are wanted by a writ only in regions where they can be gathered or made', () => {
+    const wantedIn = (climate: Climate) =>
+      new Set(
+        Array.from({ length: 400 }, (_, week) => workPosted(week % 40, [climate], week * 7))
+          .flat()
+          .flatMap((row) => (row.kind === 'writ' ? [templateOf(row.index)!.name] : [])),
+      );
+    const woods = ['Oak Log', 'Oak Plank', 'Pine Plank', 'Charcoal'];
+    const [woodlands, desert] = [wantedIn(CLIMATE.Woodlands), wantedIn(CLIMATE.Desert)];
+    expect(woods.filter((name) => woodlands.has(name))).toEqual(woods);
+    expect(woods.filter((name) => desert.has(name))).toEqual([]);
+  });
+
   it('gathered ones count for a writ even if the bag was full', () => {
-    const posted = workPosted(3, 70).find((row): row is Writ => row.kind === 'writ')!;
+    const posted = workPosted(3, LAND, 70).find((row): row is Writ => row.kind === 'writ')!;
     const writ = { ...posted, index: log };
     const work = newWork();
     put(work.goods.bag, templateNamed('Iron').index, { own: BAG_CAPACITY });

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
 import {
@@ -95,7 +96,7 @@ it('supplies and defends a region for a week, whether or not the player looks at
   postOrder(office, { ...wish, goal: 'camp', units: 2 }, null, 10);
   postOrder(office, { ...wish, kind: 'contract', units: 20, pay: 1 }, null, 10);
   const help = [10, 16, 10 + ORDER_DAYS].map((day) => [
-    isSupplied(work, 3, day, 'camp'),
+    isSupplied(work, 3, [CLIMATE.Woodlands], day, 'camp'),
     paysDefenders(work, 3, day),
   ]);
   expect(help).toEqual([

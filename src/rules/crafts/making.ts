@@ -148,7 +148,7 @@ export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
 export type BenchAt = (station: StationId) => Bench | null;
 
 /** Recipes whose product other recipes need. */
-const REFINING = RECIPES.filter(({ family }) => family === 'materials').map((recipe) => ({
+export const REFINING = RECIPES.filter(({ family }) => family === 'materials').map((recipe) => ({
   recipe,
   gives: templateNamed(recipe.makes.name).index,
 }));

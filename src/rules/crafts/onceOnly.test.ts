@@ -1,6 +1,7 @@
 /** Paid work pays only once, even after saving, leaving and coming back. */
 
 import { expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
 import type { Entity } from '../entity';
 import { testCharacter } from '../testCharacter';
 import { pieceOf } from './making';
@@ -20,7 +21,7 @@ import {
 const DAY = 70;
 const posted = <Row extends PostedWork>(isIt: (row: PostedWork) => boolean): Row => {
   for (let region = 0; ; region++) {
-    const row = workPosted(region, DAY).find(isIt);
+    const row = workPosted(region, [CLIMATE.Woodlands], DAY).find(isIt);
     if (row) return row as Row;
   }
 };

@@ -3,16 +3,16 @@
  * of towns are paid. All players find the same work; the work record has what the player has done.
  */
 
-import { CLIMATE } from '../../core/codes/places';
+import { CLIMATE, type Climate } from '../../core/codes/places';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
 import { drawName } from '../character/names';
 import type { Entity } from '../entity';
 import { GUILDS, SECRET_GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { NEVER_FOUND, templateNamed, templateOf } from '../items/templates';
-import { HIDES } from './catches';
+import { isHunted } from './catches';
 import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffice';
-import { hasQuality, pieceOf } from './making';
+import { hasQuality, pieceOf, REFINING } from './making';
 import { isPicked, NODES } from './nodes';
 import { isMadeBy, RECIPES, type Recipe } from './recipes';
 import { allOf, draw, gatheredInPack, MATERIALS_OF_WORK, payInSilver, put, takeOverflow } from './stores';
@@ -71,16 +71,25 @@ export type PostedWork = Writ | Commission | Contract;
 /** Tiers of the materials in writs, by their frequency. */
 const TIERS = [1, 1, 1, 2, 2, 3, 4] as const;
 /**
- * Materials that can be gathered or made. Writs ask for nothing else: what clean work only adds now and then, such as
- * gems, would take longer than a week.
+ * Whether a material can be gathered or made in land with these climates. Writs ask for nothing else: what clean work
+ * only adds now and then, such as gems, would take longer than a week.
  */
-const OWN_WORK: ReadonlySet<number> = new Set([
-  ...NODES.flatMap(({ gives }) => gives).map(({ index }) => index),
-  ...HIDES.flatMap(({ gives }) => gives).map(({ index }) => index),
-  ...RECIPES.filter(({ family }) => family === 'materials').map(
-    ({ makes }) => templateNamed(makes.name).index,
-  ),
-]);
+function isFoundIn(land: readonly Climate[], index: number): boolean {
+  const { tier } = MATERIALS_OF_WORK.get(index)!;
+  return (
+    isHunted(index) ||
+    NODES.some(
+      ({ gives, deep, climates }) =>
+        gives.some((found) => found.index === index) &&
+        (deep > 0 || climates.length === 0 || climates.some((name) => land.includes(CLIMATE[name]))),
+    ) ||
+    REFINING.some(
+      ({ gives, recipe: { rank, needs } }) =>
+        gives === index && rank <= tier && needs.every((need) => isFoundIn(land, need.index)),
+    )
+  );
+}
+
 /** Materials for the defence of towns and camps. */
 const FOR_SEATS = {
   stockpile: ['Raw Stone', 'Cut Stone', 'Oak Plank', 'Iron Bar'],
@@ -91,19 +100,19 @@ const SEAT_UNITS = [10, 20] as const;
 const PUBLIC_GUILDS = GUILDS.filter(({ key }) => !SECRET_GUILDS.includes(key));
 const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
 
-export function workPosted(region: number, day: number): readonly PostedWork[] {
+/** `land`: the region's climates. */
+export function workPosted(region: number, land: readonly Climate[], day: number): readonly PostedWork[] {
   const week = Math.floor(day / ORDER_DAYS);
   const until = (week + 1) * ORDER_DAYS;
   const random = lwRng('writs', region, week);
   const guilds = PUBLIC_GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
   const within = ([least, most]: readonly [number, number]) => least + random() * (most - least);
+  const found = [...MATERIALS_OF_WORK.values()].filter(({ index }) => isFoundIn(land, index));
   const writs = Array.from({ length: rollInt(random, ...WRITS) }, (_, place): Writ => {
     const tier = pickOf(random, TIERS);
     const { index, worth } = pickOf(
       random,
-      [...MATERIALS_OF_WORK.values()].filter(
-        (material) => material.tier === tier && OWN_WORK.has(material.index),
-      ),
+      found.filter((material) => material.tier === tier),
     );
     const pay = Math.max(1, Math.round(worth * within(PAYS)));
     const most = Math.ceil((WRIT_GOLD * tier) / pay);
@@ -134,7 +143,7 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
     guild: pickOf(random, guilds),
     ...DEFENDERS,
   };
-  return [...writs, seatWrit(region, week), ...commissions, contract];
+  return [...writs, seatWrit(region, land, week), ...commissions, contract];
 }
 
 /** A town's request: the gold for all of it, and the units. */
@@ -175,10 +184,14 @@ export function townRequest(
 }
 
 /** Each week the region's main town asks for one material, for one of the two purposes. */
-function seatWrit(region: number, week: number): Writ {
+function seatWrit(region: number, land: readonly Climate[], week: number): Writ {
   const random = lwRng('seat', region, week);
   const goal = pickOf(random, ['stockpile', 'camp'] as const);
-  const { index } = templateNamed(pickOf(random, FOR_SEATS[goal]));
+  const wanted = FOR_SEATS[goal].map((name) => templateNamed(name).index);
+  const index = pickOf(
+    random,
+    wanted.filter((material) => isFoundIn(land, material)),
+  );
   return {
     kind: 'writ',
     id: `${region}/${week}/s`,
@@ -201,10 +214,11 @@ function seatWrit(region: number, week: number): Writ {
 export function isSupplied(
   work: WorkRecord,
   region: number,
+  land: readonly Climate[],
   day: number,
   goal: Exclude<Goal, 'stores'>,
 ): boolean {
-  const writ = seatWrit(region, Math.floor(day / ORDER_DAYS));
+  const writ = seatWrit(region, land, Math.floor(day / ORDER_DAYS));
   return (
     (writ.goal === goal && doneOf(work, writ) >= writ.units) ||
     guildOrders(work, day).some(

@@ -12,7 +12,12 @@ test('a player who frees a town reads which guild pays for it', () => {
     clock: { worldMinutes: 0 },
     climateHere: () => 231,
     location: () => ({ regionIndex: 1, storedName: 'Ashford', mapTableData: { mapId: 7 } }),
-    data: { maps: { getRegion: () => ({ storedName: 'Corvelline' }) } },
+    data: {
+      maps: {
+        getRegion: () => ({ storedName: 'Corvelline' }),
+        planes: { climates: new Uint8Array([231]), regions: new Uint8Array([1]) },
+      },
+    },
   });
   const told: string[] = [];
   onTestFinished(onHudText((line) => told.push(line)));

@@ -1,7 +1,8 @@
 /** Work on town notice boards: the same for everybody in a region, and new every seven days. */
 
+import type { MapPlanes } from '../../assets/classic/mapsFile';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { LOCATION } from '../../core/codes/places';
+import { type Climate, LOCATION } from '../../core/codes/places';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
 import {
@@ -26,6 +27,22 @@ import { carriesGoods, type Work } from './work';
  */
 const GUARDS = { paid: 2, supplied: 1 } as const;
 
+/** A climate belongs to a region if it has at least this fraction of the region's land. */
+const LEAST_CLIMATE_SHARE = 0.05;
+
+function climatesOf({ climates, regions }: MapPlanes, region: number): readonly Climate[] {
+  const counts = new Map<number, number>();
+  let all = 0;
+  for (let at = 0; at < regions.length; at++) {
+    if (regions[at] !== region) continue;
+    counts.set(climates[at]!, (counts.get(climates[at]!) ?? 0) + 1);
+    all++;
+  }
+  return [...counts].flatMap(([climate, count]) =>
+    count >= all * LEAST_CLIMATE_SHARE ? [climate as Climate] : [],
+  );
+}
+
 /** Effects of a region's supplies on its safety. */
 export interface Supplies {
   /** Additional guards when this town is raided. */
@@ -38,13 +55,19 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
   const { data, boards, events } = world;
   const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
   const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
+  const lands = new Map<number, readonly Climate[]>();
+  const landOf = (region: number) => {
+    const land = lands.get(region) ?? climatesOf(data.maps.planes, region);
+    lands.set(region, land);
+    return land;
+  };
   const postedHere = () => {
     const here = world.location();
     if (!here) return null;
     const { regionIndex: region, mapTableData } = here;
     const day = today();
     const town = { region, name: nameOfPlace(here), mapId: mapTableData.mapId, climate: world.climateHere() };
-    return { region, day, posted: [townRequest(town, day), ...workPosted(region, day)] };
+    return { region, day, posted: [townRequest(town, day), ...workPosted(region, landOf(region), day)] };
   };
   const regionName = (region: number) => nameOfRegion(data.maps.getRegion(region));
   /** The region's first city, where its goods are stored. */
@@ -95,12 +118,12 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
       if (region === null) return 0;
       return (
         (paysDefenders(work.record, region, today()) ? GUARDS.paid : 0) +
-        (isSupplied(work.record, region, today(), 'stockpile') ? GUARDS.supplied : 0)
+        (isSupplied(work.record, region, landOf(region), today(), 'stockpile') ? GUARDS.supplied : 0)
       );
     },
     ridersOut: () => {
       const region = regionHere();
-      return region !== null && isSupplied(work.record, region, today(), 'camp');
+      return region !== null && isSupplied(work.record, region, landOf(region), today(), 'camp');
     },
     end,
   };
