@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { boxAround, hangsFree, settledHeight } from './hanging';
+import { boxAround, hangsFree, hoverHeight, settledHeight } from './hanging';
 
 const CUBE = [-1, -1, -1, 1, 1, 1];
 /** A cube of 2 m, stretched along x, with its middle at a point. */
@@ -13,6 +13,15 @@ test.each([
   { what: 'a post beside a platform, with a gap', box: boxAt(6, 6), hangs: true },
 ])('$what', ({ box, hangs }) => {
   expect(hangsFree(box, 0, [box, boxAt(0, 6, 0, 3)])).toBe(hangs);
+});
+
+test.each([
+  ['above the ground is lowered onto it', boxAt(0, 1.2), 0.2],
+  ['above a platform is lowered onto it', boxAt(0, 8.1), 0.1],
+  ['that stands on a platform stays', boxAt(0, 8), 0],
+  ['beside a platform, high above the ground, stays', boxAt(4.3, 6), 0],
+])('a box %s', (_, box, height) => {
+  expect(hoverHeight(box, 0, [box, boxAt(0, 6, 0, 3)])).toBeCloseTo(height);
 });
 
 test.each([

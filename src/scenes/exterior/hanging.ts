@@ -32,13 +32,29 @@ export function boxAround(positions: ArrayLike<number>, matrix: ArrayLike<number
 /** Metres between two things that still look joined. */
 const GAP_M = 0.4;
 
+/** Whether two boxes overlap on an axis, or are less than `gap` metres apart. */
+const meets = (a: ModelBox, b: ModelBox, axis: 0 | 1 | 2, gap = 0): boolean =>
+  a.low[axis] < b.high[axis] + gap && b.low[axis] < a.high[axis] + gap;
+
 /** Whether a model touches neither the ground or water below it, whose height is `surface`, nor any other model. */
 export function hangsFree(box: ModelBox, surface: number, all: readonly ModelBox[]): boolean {
-  const touches = (other: ModelBox) =>
-    ([0, 1, 2] as const).every(
-      (axis) => box.low[axis] < other.high[axis] + GAP_M && other.low[axis] < box.high[axis] + GAP_M,
-    );
+  const touches = (other: ModelBox) => ([0, 1, 2] as const).every((axis) => meets(box, other, axis, GAP_M));
   return box.low[1] > surface + GAP_M && !all.some((other) => other !== box && touches(other));
+}
+
+/**
+ * Metres by which a model has to be lowered to stand on the ground or on the model below it. 0 if it stands or is held
+ * by another one.
+ */
+export function hoverHeight(box: ModelBox, surface: number, all: readonly ModelBox[]): number {
+  let floor = surface;
+  for (const other of all) {
+    if (other === box || !meets(box, other, 0) || !meets(box, other, 2)) continue;
+    if (meets(box, other, 1)) return 0;
+    if (other.high[1] <= box.low[1]) floor = Math.max(floor, other.high[1]);
+  }
+  const height = box.low[1] - floor;
+  return height > 0 && height < GAP_M ? height : 0;
 }
 
 /** Rocks whose lowest point is below this height in the layout, in metres, lie on the ground; others on rocks. */

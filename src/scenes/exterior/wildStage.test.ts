@@ -56,6 +56,9 @@ const MODELS: Record<number, unknown> = {
   41734: TENT,
   // The wall of a ruin.
   41722: block([-1.5, -0.4, -0.75], [1.5, 4.2, 0.75]),
+  // A seat beside a campfire, and a boulder.
+  41106: block([-0.9, -0.28, -0.225], [0.9, 0.28, 0.225]),
+  60610: block([-0.5, -0.5, -0.5], [0.5, 0.5, 0.5]),
   // The platform of a fort's tower, and a piece of the ladder beside it.
   853: block([-5, 12.5, -4.4], [5.9, 12.95, 7.6]),
   41409: block([-0.34, -1.55, -0.05], [0.34, 1.55, 0.05]),
@@ -106,6 +109,16 @@ test.each([
     expect(collider.raycast([x, y + 0.8, z], [0, 1, 0], 20)).toBe(Infinity);
   }
   for (const [x, y, z] of foes) expect(collider.sphereOverlaps([x, y + 0.8, z], 0.4)).toEqual([]);
+});
+
+test('seats stand on the ground, and no boulder hangs from the side of another one', () => {
+  const { collider } = standing('WOX_BanditCamp_04');
+  const [seat, boulder] = [
+    [7.41, 7.95],
+    [12.1, 1.9],
+  ] as const;
+  expect(collider.raycast([seat[0], 2, seat[1]], [0, -1, 0], 3)).toBeCloseTo(2 - 0.56);
+  expect(collider.raycast([boulder[0], 20, boulder[1]], [0, -1, 0], 20)).toBe(Infinity);
 });
 
 test('nobody in a fort sees travellers arrive, and they face it', () => {

@@ -18,7 +18,7 @@ import { stationShown } from '../../rules/crafts/stations';
 import { CHEST_RECORD } from '../foes/itemPiles';
 import { ladderThing } from '../ladders';
 import type { Stage } from '../stage';
-import { boxAround, hangsFree, LOW_ROCK_M, type ModelBox, settledHeight } from './hanging';
+import { boxAround, hangsFree, hoverHeight, LOW_ROCK_M, type ModelBox, settledHeight } from './hanging';
 
 /** The meaning of each flat in the layouts, by name. */
 export const WILD_FLATS = new Map(
@@ -151,23 +151,19 @@ export class WildStage implements PositionHolder {
     });
   }
 
-  /** Whether a rock lies on the ground or on another rock. */
+  /** Whether a rock lies on the ground, or deep enough in another rock that it does not seem to hang from its side. */
   #rests(rock: RockEgg, all: readonly (RockEgg | null | undefined)[]): boolean {
-    const foot = rock.y - rock.tall;
-    if (this.site.drapes || foot < LOW_ROCK_M) return true;
+    if (this.site.drapes || rock.y - rock.tall < LOW_ROCK_M) return true;
     return all.some(
       (other) =>
-        other &&
-        other !== rock &&
-        other.y - other.tall < LOW_ROCK_M &&
-        topOf(other, rock.x, rock.z) > foot - 1,
+        other && other !== rock && other.y - other.tall < LOW_ROCK_M && topOf(other, rock.x, rock.z) > rock.y,
     );
   }
 
   *putUp(): Generator<void> {
     const { art, collider } = this.stage;
     const objects = this.#objects();
-    const models: (PlacedMesh & { object: LayoutObject; box: ModelBox })[] = [];
+    const models: { mesh: CpuMesh; matrix: Float32Array; object: LayoutObject; box: ModelBox }[] = [];
     for (const object of objects) {
       if (object.modelId === undefined) continue;
       const mesh = art.data.mesh(object.modelId);
@@ -181,7 +177,11 @@ export class WildStage implements PositionHolder {
     // From the bottom upwards, so that an object finds the one below it.
     for (const { object, mesh, matrix, box } of models.sort((a, b) => a.object.posY - b.object.posY)) {
       if (this.#hangs(object, mesh)) continue;
-      if (built.includes(box) && hangsFree(box, this.#landOrSeaAt(object), built)) continue;
+      if (built.includes(box)) {
+        const surface = this.#landOrSeaAt(object);
+        if (hangsFree(box, surface, built)) continue;
+        matrix[13]! -= hoverHeight(box, surface, built);
+      }
       statics.push({ mesh: withEvenTexture(mesh, object), matrix });
       collider.addMesh(this.key, mesh.positions, mesh.indices, matrix, this.origin);
       yield;
