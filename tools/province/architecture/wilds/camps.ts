@@ -30,7 +30,11 @@ const scenery = (name: Scenery, middle = 0) => sunk(middle, SCENERY[name]);
 function barrel(height: number): Draw {
   return (b) => {
     const half = height / 2;
-    drawColumn(b, 'woodDark', [0, 0], -half, 0, height * 0.3, { topRadius: height * 0.38, sides: 9 });
+    drawColumn(b, 'woodDark', [0, 0], -half, 0, height * 0.3, {
+      topRadius: height * 0.38,
+      sides: 9,
+      footed: true,
+    });
     drawColumn(b, 'woodDark', [0, 0], 0, half, height * 0.38, {
       topRadius: height * 0.3,
       sides: 9,
@@ -148,6 +152,12 @@ function railing(b: MeshBuilder): void {
     drawBox(b, 'boards', [0, -0.012, z], [height, 0.012, z + beam]);
 }
 
+/** Along the z axis. Layouts let two of them overlap at their ends, which would flicker if both were equally thick. */
+function palisade(b: MeshBuilder): void {
+  drawBox(b, 'logs', [-3.05, -0.11, -3.05], [3.05, 0.11, 0]);
+  drawBox(b, 'logs', [-3.05, -0.09, 0], [3.05, 0.09, 3.05]);
+}
+
 /** A log with pointed stakes, against horses. */
 function barricade(b: MeshBuilder): void {
   drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
@@ -160,6 +170,12 @@ function barricade(b: MeshBuilder): void {
       b.face('woodLight', [side, foot, tip]);
     }
   }
+}
+
+/** A round table top with the rest of its leg. It lies on both, tilted. */
+function brokenTable(b: MeshBuilder): void {
+  drawColumn(b, 'woodDark', [0, 0], -0.08, 0.08, 0.62, { sides: 12, capped: true, footed: true });
+  drawColumn(b, 'woodDark', [0, 0], -0.32, -0.08, 0.12, { sides: 6, footed: true });
 }
 
 function blade(length: number, surface: Surface): Draw {
@@ -182,7 +198,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [60706, gate],
   [62112, barricade],
   [62310, sunk(1.89, (b) => b.within([0, 3.4, 0], 0, () => gate(b)))],
-  [74019, block('logs', 6.1, 0.22, 6.1)],
+  [74019, palisade],
   [6804, railing],
   [58055, block('logs', 4.2, 1.5, 0.3)],
   [448, hut(5.2, 6.4, 0)],
@@ -224,10 +240,7 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [41313, (b) => b.within([0, 0, 1.3], 0, () => SCENERY.trough(b))],
   [41504, scenery('cart', 0.8)],
   [41325, scenery('cart', 0.8)],
-  [
-    41241,
-    (b) => drawColumn(b, 'woodDark', [0, 0], -0.08, 0.08, 0.62, { sides: 12, capped: true, footed: true }),
-  ],
+  [41241, brokenTable],
   [99800, blade(0.7, 'iron')],
   [74224, blade(1.2, 'iron')],
   [74225, blade(0.8, 'rustyIron')],

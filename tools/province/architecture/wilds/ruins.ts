@@ -97,7 +97,8 @@ export const RUINS: readonly (readonly [id: number, draw: Draw])[] = [
   [43516, drum(0.62)],
   [62315, drum(3.2)],
   [62318, drum(1.8)],
-  [62319, drum(2.4)],
+  // Tilted: its lower end is in the ground, or it would balance on its rim.
+  [62319, (b) => drawColumn(b, 'marble', [0, 0], -2.2, 1.2, 0.42, { sides: 10, capped: true })],
   [55014, (b) => drawColumn(b, 'marble', [0, 0], -0.5, 6.2, 0.45, { sides: 10, capped: true, footed: true })],
   // Stones, graves, altars
   [21103, SCENERY.menhirLeaning],
@@ -117,6 +118,7 @@ export const RUINS: readonly (readonly [id: number, draw: Draw])[] = [
   [74088, (b) => drawColumn(b, 'gold', [0, 0], -0.1, 0.5, 0.16, { topRadius: 0.26, capped: true })],
   [74091, shrineBowl],
   [74219, slab(3, 5, 3)],
-  [73016, (b) => drawColumn(b, 'darkness', [0, 0], 0.28, 0.3, 1.1, { sides: 10, capped: true })],
+  // A heap of straw in a den
+  [73016, (b) => drawColumn(b, 'straw', [0, 0], 0.2, 0.44, 1.1, { topRadius: 0.8, sides: 10, capped: true })],
   [74204, FURNITURE.tableLong],
 ];
