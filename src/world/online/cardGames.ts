@@ -90,7 +90,10 @@ export class CardGames {
       client.welcomed.on(() => {
         this.#around = new Map();
         this.#leaveSeat();
-        if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
+        if (this.#open) {
+          this.#open.refusal = null;
+          client.sendTable({ op: 'look', table: this.#open.table });
+        }
         // A game may have ended meanwhile, and the relay says so only once.
         if (this.#mayHaveGold) void this.collect();
       }),
