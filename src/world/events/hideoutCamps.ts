@@ -213,12 +213,13 @@ export class HideoutCamps {
   /** Text key of today's news about a band; null for the usual rumour. */
   #newsOf(band: Band): string | null {
     const { clock } = this.world;
-    if (this.hunters?.(band)) return 'lw.wind.hunted';
+    const isHuman = !band.orcs && !band.giants;
+    if (isHuman && this.hunters?.(band)) return 'lw.wind.hunted';
     if (Math.random() < 0.5) return null;
     const dive = this.dungeonBeside(band) && diveOf(band, clock.worldMinutes);
     if (dive) return dive === 'home' ? 'lw.wind.short' : 'lw.wind.diving';
     if (ridersAt(band, clock.worldMinutes)) return 'lw.wind.riders';
-    const robs = !band.orcs && !band.giants && clock.hour >= ROBBERY_HOUR;
+    const robs = isHuman && clock.hour >= ROBBERY_HOUR;
     return robs ? 'lw.wind.raiding' : null;
   }
 

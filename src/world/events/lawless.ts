@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { isTown } from '../../core/codes/places';
+import { DUNGEON, type DungeonType, isTown } from '../../core/codes/places';
 import { chanceOf, seededRandom } from '../../core/random';
 import { nameOfPlace } from '../../land/places/placeNames';
 import { drawName } from '../../rules/character/names';
@@ -15,6 +15,9 @@ const RUMOUR_DISTANCE = 14;
 /** Fraction of the dungeons in which people go missing on a day. */
 const VICTIM_CHANCE = 0.25;
 const MAX_LOST = 6;
+
+/** Dungeons with the name of those who live there: nobody goes down 'into the Witches of Ralmere'. */
+const NAMED_AFTER_PEOPLE: readonly (DungeonType | null)[] = [DUNGEON.Coven, DUNGEON.GiantStronghold];
 
 interface Fate {
   /** Number of people missing. */
@@ -67,7 +70,9 @@ export function tellOfLawless(
     const region = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
     const told = (region?.mapTable ?? []).flatMap(({ dungeonType, locationType, mapId }, place) => {
       // Nobody calls the cellars under their own town by the town's name.
-      const fate = dungeonType === null || isTown(locationType) ? null : fateOf(mapId, world.minutes());
+      const isToldOf =
+        dungeonType !== null && !isTown(locationType) && !NAMED_AFTER_PEOPLE.includes(dungeonType);
+      const fate = isToldOf ? fateOf(mapId, world.minutes()) : null;
       const location = fate && data.maps.getLocation(region!.index, place);
       return location && away(location) < RUMOUR_DISTANCE ? [{ location, fate }] : [];
     });
