@@ -1,6 +1,7 @@
 /** Random names for each race. */
 
 import namesSource from '../../../data/tables/names.csv?raw';
+import type { RaceKey } from '../../core/codes/races';
 import { pick, type RandomSource } from '../../core/random';
 import { list, readTable, text } from '../../core/table';
 
@@ -34,3 +35,9 @@ export function drawName(
   const first = `${pick(random, row.starts)} ${pick(random, row[gender])}`.replace(/([aeiou]) \1| /, '$1');
   return `${first} ${drawSurname(race, random)}`.trimEnd();
 }
+
+/** Who lives in the towns of the Bay. */
+const TOWNSPEOPLE: readonly RaceKey[] = ['breton', 'nord', 'alikri'];
+
+export const drawTownsperson = (random: RandomSource): string =>
+  drawName(pick(random, TOWNSPEOPLE), random() < 0.5 ? 'female' : 'male', random);

@@ -3,8 +3,8 @@
  * the region may take the job, sooner for higher pay; otherwise the pay is returned.
  */
 
-import { lwRng, pickOf } from '../../core/maths/seed';
-import { drawName } from '../character/names';
+import { lwRng } from '../../core/maths/seed';
+import { drawTownsperson } from '../character/names';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { ORDER_DAYS } from './guildOffice';
@@ -24,7 +24,6 @@ const OFFERS = [
   { from: 1, chance: 0.6 },
   { from: 0.75, chance: 0.2 },
 ] as const;
-const RACES = ['breton', 'nord', 'redguard'] as const;
 
 /** What can be ordered: single items that have a quality. */
 export const COMMISSIONED: readonly Recipe[] = RECIPES.filter(hasQuality);
@@ -65,7 +64,7 @@ export function passCommissionDays(work: WorkRecord, today: number): void {
       const random = lwRng('crafter', row.region, row.id, day);
       if (random() >= chance) continue;
       row.state = 'filled';
-      row.crafter = drawName(pickOf(random, RACES), random() < 0.5 ? 'female' : 'male', random);
+      row.crafter = drawTownsperson(random);
     }
     if (row.state === 'open' && today >= until) refund(work, row, 'expired');
   }

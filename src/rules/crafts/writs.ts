@@ -5,7 +5,7 @@
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
-import { drawName } from '../character/names';
+import { drawTownsperson } from '../character/names';
 import type { Entity } from '../entity';
 import { GUILDS, SECRET_GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
@@ -32,7 +32,6 @@ const HERB_SHARE = 0.3;
 const unitsOf = (index: number, usual: number): number =>
   Math.ceil(usual * (isPicked(index) ? HERB_SHARE : 1));
 const DEFENDERS = { pay: 250, deeds: 3 } as const;
-const RACES = ['breton', 'nord', 'redguard'] as const;
 
 interface Posted {
   readonly id: string;
@@ -132,7 +131,7 @@ export function workPosted(region: number, land: readonly Climate[], day: number
     const recipe = pickOf(random, pieces);
     const quality = random() < 0.6 ? 0 : 1;
     const worth = pieceOf(recipe, quality, '', undefined)?.value ?? 1;
-    const poster = drawName(pickOf(random, RACES), random() < 0.5 ? 'female' : 'male', random);
+    const poster = drawTownsperson(random);
     const pay = Math.round(worth * within(PIECE_PAYS));
     return { kind: 'comm', id: `${region}/${week}/c${place}`, until, poster, recipe, quality, pay };
   });
