@@ -29,7 +29,12 @@ export interface Design {
   readonly style: Style;
   readonly shape: HouseShape;
   /** Draws the whole exterior if `alone` is set. Otherwise adds to an ordinary house. */
-  readonly landmark?: { readonly alone: boolean; readonly draw: (b: MeshBuilder, shape: HouseShape) => void };
+  readonly landmark?: {
+    readonly alone: boolean;
+    /** Has a roof over the door. */
+    readonly shelters?: boolean;
+    readonly draw: (b: MeshBuilder, shape: HouseShape) => void;
+  };
   /** Size of the door, if it is not the usual one. */
   readonly door?: { readonly width: number; readonly height: number };
   readonly interior: (store: ModelStore, name: string) => ScenePart;
@@ -108,7 +113,11 @@ function greatTemple(faction: number): Design {
 }
 
 function portico(top: number, sign?: Surface): NonNullable<Design['landmark']> {
-  return { alone: false, draw: (b, shape) => drawPortico(b, shape.width * 0.72, top, SILL, sign) };
+  return {
+    alone: false,
+    shelters: true,
+    draw: (b, shape) => drawPortico(b, shape.width * 0.72, top, SILL, sign),
+  };
 }
 
 const PALACE: Design = {
@@ -447,6 +456,7 @@ function southern(design: Design): Design {
       ...(sign ? { sign } : {}),
       ...(board ? { board } : {}),
       ...(porch ? { porch } : {}),
+      awning: !porch && !design.landmark?.shelters,
       ...(annexe ? { annexe } : {}),
       ...(towers ? { towers } : {}),
       ...(door === undefined ? {} : { door }),

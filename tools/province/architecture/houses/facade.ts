@@ -34,6 +34,8 @@ export interface HouseShape {
   readonly chimney?: 'left' | 'right' | 'none';
   readonly dormers?: number;
   readonly porch?: boolean;
+  /** A cloth over the door. Only for houses with a terrace. */
+  readonly awning?: boolean;
   /** A hanging sign, seen by people who walk along the street. */
   readonly sign?: Surface;
   /** A sign above the door, seen from across the street. */
@@ -268,7 +270,7 @@ function drawParapet(
   ]);
 }
 
-/** Parts of southern roofs: beam ends below the edge, a room on the roof, and an awning over the door. */
+/** Parts of southern houses: beam ends below the roof's edge, a room on the roof, and an awning over the door. */
 function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: number): void {
   const half = shape.width / 2;
   const beams = Math.floor(shape.width / 2.3);
@@ -291,10 +293,14 @@ function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: nu
     [middle - 0.45, top + 2.1, front + 0.03],
     [middle + 0.45, top + 2.1, front + 0.03],
   ]);
+  if (shape.awning) drawAwning(b, shape, look);
+}
+
+/** A pole along its edge hangs from two ropes. */
+function drawAwning(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
   const cloth = (['clothRed', 'clothBlue', 'clothGreen', 'clothWhite'] as const)[
     Math.round(shape.width * 2) % 4
   ]!;
-  if (shape.porch) return;
   const door = doorX(shape);
   const [low, out] = [2.45, 1.3];
   const [west, east] = [door - 1.1, door + 1.1];
@@ -306,7 +312,6 @@ function drawTerrace(b: MeshBuilder, shape: HouseShape, look: HouseLook, top: nu
   ] as const;
   b.face(cloth, awning);
   b.face(cloth, [...awning].reverse());
-  // A pole along its edge hangs from two ropes.
   drawBox(b, look.trim, [west - 0.06, low - 0.04, out - 0.02], [east + 0.06, low, out + 0.02]);
   for (const x of [west, east]) {
     const rope = [

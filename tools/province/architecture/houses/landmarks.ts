@@ -108,11 +108,13 @@ export function drawTemple(b: MeshBuilder, width: number, depth: number, door: O
     const middle = Math.hypot(d[0] - a[0], d[1] - a[1]) / 2 - 0.5;
     const lancet = i > 1 && i < 5 ? [{ left: middle, bottom: 1.8, ...LANCET, width: 1, height: 2.4 }] : [];
     drawWall(b, wall, a, d, -0.3, 5.2, lancet);
-    b.face('copperRoof', [
+    const slope: Vec3[] = [
       [a[0] * 1.1, 5.2, a[1] - (i > 1 ? 0.3 : 0)],
       [d[0] * 1.1, 5.2, d[1] - (i < 5 ? 0.3 : 0)],
       [0, 8, back],
-    ]);
+    ];
+    b.face('copperRoof', slope);
+    b.face('woodDark', slope.toReversed());
   }
   drawSteeple(b, door);
 }

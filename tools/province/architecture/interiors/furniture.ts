@@ -37,7 +37,7 @@ function board(
 function filled(front: Surface, width: number, height: number, depth = 0.42): Draw {
   return (b) => {
     const w = width / 2;
-    drawBox(b, 'woodDark', [-w, 0, 0], [w, height, depth], { hidden: ['north', 'south', 'bottom'] });
+    drawBox(b, 'woodDark', [-w, 0, 0], [w, height, depth], { hidden: ['north', 'bottom'] });
     b.picture(
       front,
       [
@@ -49,9 +49,7 @@ function filled(front: Surface, width: number, height: number, depth = 0.42): Dr
       Math.max(1, Math.round(width / 1.6)),
       Math.max(1, Math.round(height / 2)),
     );
-    drawBox(b, 'woodDark', [-w, height, 0], [w, height + 0.07, depth + 0.06], {
-      hidden: ['south'],
-    });
+    drawBox(b, 'woodDark', [-w, height, 0], [w, height + 0.07, depth + 0.06]);
   };
 }
 
@@ -72,7 +70,7 @@ function bed(width: number, blanket: Surface, rich: boolean): Draw {
       for (const z of [0.05, 2.03]) drawColumn(b, wood, [x, z], 0.3, 2.25, 0.05, { sides: 4 });
     }
     drawBox(b, blanket, [-w - 0.04, 2.22, -0.0], [w + 0.04, 2.42, 2.12]);
-    drawBox(b, blanket, [-w, 0.95, 0.0], [w, 2.22, 0.03], { hidden: ['top', 'bottom', 'south'] });
+    drawBox(b, blanket, [-w, 1.3, 0.0], [w, 2.22, 0.03], { hidden: ['top', 'bottom'] });
   };
 }
 

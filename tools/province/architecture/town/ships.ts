@@ -333,6 +333,10 @@ export function drawShipHull(
   b.within([2, deck, front + 2.9], Math.PI, () =>
     drawStairs(b, 'woodLight', -0.45, 0.45, 2.42, 2.7, { sides: 'woodDark' }),
   );
+  // Fills the space between the stairs and the cabin.
+  drawBox(b, 'woodDark', [1.55, deck, front], [2.45, roof, front + 0.2], {
+    hidden: ['top', 'bottom', 'north', 'south'],
+  });
   for (const side of [-1, 1]) {
     drawBox(b, 'woodDark', [side * 2.7 - 0.05, roof + 0.12, back], [side * 2.7 + 0.05, roof + 0.95, front], {
       hidden: ['bottom'],
