@@ -9,6 +9,7 @@ import { PoseBuffer, type ShownPose } from '../../net/relay/poseBuffer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
+import { foeRow } from '../../rules/foes/foeTable';
 import { BEAST_FOES } from '../../rules/magic/lycanthropy';
 import type { ArmsKept } from '../../rules/online/buildOptions';
 import { ARMED, CONCEALED, DRIVES, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
@@ -21,6 +22,7 @@ import { readSetting } from '../../systems/settings/settings';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { calledBy, Nameplates } from '../../ui/online/nameplates';
+import { SADDLE_HEIGHT_M } from '../travel/riding';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerCandles } from './peerCandles';
 import { HEARD_RANGE_M, type Heard, PeerSounds, silent } from './peerSounds';
@@ -208,7 +210,7 @@ export class RemotePlayers {
       // The crosshair names the player in front of it.
       const isNamedBelow = away < USE_REACH + 1 && world.target !== '' && world.target === calledBy(peer);
       if (inSight && !isNamedBelow && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
-        this.#plates.show(peer, x, y + peer.height, z, away);
+        this.#plates.show(peer, x, y + (guest.body?.thing.height ?? 0), z, away);
     }
     this.#bodies.update(seconds, camera.position);
     this.#wagons.draw();
@@ -383,13 +385,16 @@ export class RemotePlayers {
     const { peer } = guest;
     const { rivalIn } = this;
     const feet: MutableVec3 = [...at];
-    figure.scale = statureOf(peer.look ?? { race: '' });
+    const { beast = null, race = '' } = peer.look ?? {};
+    figure.scale = statureOf({ race });
+    const standing = beast ? foeRow(BEAST_FOES[beast]).height : peer.height;
+    const height = standing * figure.scale + (worn.rides === 0 ? 0 : SADDLE_HEIGHT_M);
     const creature: Creature = {
       kind: 'companion',
       feet,
       yaw: 0,
       radius: 0.3,
-      height: peer.height,
+      height,
       figure,
       entity: null,
       dead: false,
@@ -402,7 +407,7 @@ export class RemotePlayers {
       isPlayer: true,
       position: [...at],
       radius: 0.4,
-      height: peer.height,
+      height,
       solid: null,
       reach: USE_REACH,
       name: () => calledBy(peer),

@@ -67,7 +67,7 @@ const JOURNEY_FACTORS = { Foot: 1, Horse: 3.5, Cart: 2.6 } as const satisfies Re
 /** Metres that a wagon rolls per hour of a long journey, for its wear. */
 const METRES_AN_HOUR = 2100;
 /** Metres that the eye is higher in the saddle. */
-const SADDLE_HEIGHT_M = 0.75;
+export const SADDLE_HEIGHT_M = 0.75;
 /** Seconds between checks of settings and possessions. */
 const CHECK_INTERVAL_S = 0.5;
 
