@@ -780,7 +780,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   settleTown: SceneHost['settleTown'] = (location) => this.living.loadTown(location);
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
   isEmptied: SceneHost['isEmptied'] = (site) => this.quests.isEmptied(site);
-  streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
+  streetsShunned: SceneHost['streetsShunned'] = () =>
+    racialSuppressPopulationSpawns(this.player) ||
+    (this.controller.mode === 'exterior' && this.combat.clearsStreets.first() !== null);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personLabel: SceneHost['personLabel'] = (person) => {
     const trade = tradeAtWork(person);

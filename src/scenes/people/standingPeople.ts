@@ -54,6 +54,8 @@ const LYING_HEIGHT_M = 0.6;
 const FADE_SECONDS = 0.8;
 /** Seconds for which an attack keeps people standing, and its radius in metres. */
 const [ALARM_SECONDS, ALARM_RADIUS_M] = [25, 14];
+/** Metres from the player within which people leave while the streets are shunned. */
+const SHUNNED_RADIUS_M = 30;
 /**
  * Seconds of pushing after which a person steps aside, how far in metres, and the player's distance at which
  * they return.
@@ -350,7 +352,7 @@ export class StandingPeople {
       const dx = player[0] - feet[0];
       const dz = player[2] - feet[2];
       const away = lengthOf(dx, dz);
-      const isAlarmed = this.#alarm > 0 && away < ALARM_RADIUS_M;
+      const isAlarmed = this.#alarm > 0 && away < (isShunned ? SHUNNED_RADIUS_M : ALARM_RADIUS_M);
       const runs = actor.flight?.exit || ((isShunned || this.#isDeadly) && isAlarmed);
       if (runs && !creature.dead && creature.kind !== 'guard' && this.#flee(actor, seconds, player)) continue;
       const touches = away < creature.radius + this.stage.body.radius + TOUCH_M;

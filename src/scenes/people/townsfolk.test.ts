@@ -1,7 +1,79 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { CpuMesh } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
+import { runToEnd } from '../../core/steps';
+import type { Outing } from '../../life/towns/outings';
+import type { Resident } from '../../life/towns/residents';
+import type { TownPlan } from '../exterior/townPlan';
+import type { TownStage } from '../exterior/townStage';
+import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
-import { petThing } from './townsfolk';
+import { Things } from '../things';
+import { Creatures } from './creatures';
+import { Footprints } from './streetGrid';
+import { petThing, Townsfolk } from './townsfolk';
+
+const STALL = { x: 50, z: 50, yaw: 0 };
+vi.mock(import('../../life/towns/outings'), async (original) => ({
+  ...(await original()),
+  *planOutings(abroad): Generator<undefined, Outing[]> {
+    return abroad.map((res) => ({ res, spot: STALL, group: null, stays: true }));
+  },
+}));
+
+test('a customer at a market stall runs home after an attack', async () => {
+  const customer = { id: 'ada', home: 1, job: 'hand', look: 'northWomanA', coat: 0, seed: 1 };
+  const living = {
+    watching: new Set(),
+    people: () => [customer as unknown as Resident],
+    whereabouts: () => 'street',
+    find: () => customer,
+    places: { doors: new Map([[1, { x: 80, z: 50 }]]) },
+  };
+  const block = {
+    name: '',
+    fldHeader: { autoMapData: new Uint8Array(64 * 64) },
+    scenery: { models: [], flats: [] },
+  };
+  const location = { exterior: { exteriorData: { width: 1, height: 1 } }, mapTableData: { mapId: 1 } };
+  const plan = { location, blocks: [{ block, column: 0, row: 0, x: 0, z: 0 }] } as unknown as TownPlan;
+  const stage = {
+    art: { showArchives: async () => {}, renderer: { createFigure: () => ({ release() {} }) } },
+    creatures: new Creatures(),
+    things: new Things(),
+  };
+  const host = {
+    // biome-ignore lint/correctness/useYield: there is nothing to wait for.
+    *settleTown() {
+      return living;
+    },
+    streetsShunned: () => false,
+  };
+  const folk = runToEnd(
+    Townsfolk.settle(
+      stage as unknown as Stage,
+      {} as Scene,
+      host as unknown as SceneHost,
+      { plan, corner: [0, 0, 0], obstacles: [] } as unknown as TownStage,
+      new Footprints(() => ({}) as CpuMesh),
+    ),
+  );
+  const pass = async (seconds: number) => {
+    for (let left = seconds; left > 0; left -= 0.1) {
+      folk.update(0.1, [0, 0, 0], [45, 0, 50], 600, 'sunny');
+      await Promise.resolve();
+    }
+  };
+  const away = () => {
+    const body = stage.creatures.all.find(({ living }) => living);
+    return body ? Math.hypot(body.feet[0] - STALL.x, body.feet[2] - STALL.z) : Infinity;
+  };
+  await pass(20);
+  expect(away()).toBeLessThan(1);
+  stage.creatures.all.find(({ living }) => living)?.struck?.(false);
+  await pass(5);
+  expect(away()).toBeGreaterThan(5);
+});
 
 test('a dog barks at a player who uses it, and a cat mews', () => {
   const heard: unknown[] = [];

@@ -442,7 +442,7 @@ export class Townsfolk {
   #setOut(body: Body): void {
     const { role, walker } = body;
     const outing = role.kind === 'resident' ? role.outing : null;
-    if (outing?.stays && this.#isAt(walker, outing)) {
+    if (outing?.stays && !body.leaves && this.#isAt(walker, outing)) {
       this.#stand(body);
       return;
     }

@@ -70,7 +70,8 @@ function friendIn(
   });
   before(raids);
   played.emit(2);
-  return { raids, foeDied, played, clock, memory, fights, smoke, isFree: () => isFree };
+  const clearsStreets = () => world.combat.clearsStreets.first() !== null;
+  return { raids, foeDied, played, clock, memory, fights, smoke, isFree: () => isFree, clearsStreets };
 }
 
 test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
@@ -110,6 +111,15 @@ test('a raid does not start for a beginner, but they may help friends in theirs'
   };
   expect(counts()).toBe(0);
   expect(counts((raids) => raids.applyCount('ann', { key: raidToday().key, n: 1, age: 0 }))).toBe(1);
+});
+
+test('people stay off the streets until the raid ends', () => {
+  const { begins, ends } = raidToday();
+  const { clearsStreets, clock, played } = friendIn(begins + 1);
+  expect(clearsStreets()).toBe(true);
+  clock.worldMinutes = ends;
+  played.emit(2);
+  expect(clearsStreets()).toBe(false);
 });
 
 test('each fallen raider counts once, whichever friend has struck it and whichever game moves it', () => {

@@ -34,6 +34,8 @@ export class Combat {
   readonly strikePerson = answeredBy<[creature: Creature, by: ItemRecord | SpellRecord | null], void>()(
     'violence',
   );
+  /** Whether people hide from a fight in the streets. */
+  readonly clearsStreets = query<[], true>()('raids');
   /** Whether companions must stay away, as in the arena. */
   readonly alone = answeredBy<[], boolean>()('arena');
   /** The player is a prisoner, who is fed and can sleep. */
