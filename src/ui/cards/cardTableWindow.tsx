@@ -54,6 +54,8 @@ export interface CardsHost {
 
 /** Thinking time of a computer opponent in milliseconds. */
 const THINKING_MS = 850;
+/** Milliseconds between checks which game other players have chosen. */
+const CHECK_INTERVAL_MS = 1000;
 
 export function showCardTable(host: CardsHost, gotUp: () => void = () => {}): void {
   let seated: Seating | null = null;
@@ -120,6 +122,12 @@ function Offers(props: { readonly host: CardsHost; choose(bigBlind: number): voi
   const { host, choose, getUp } = props;
   const offers = host.offers();
   const { withOthers } = host;
+  const [, draw] = useState({});
+  useEffect(() => {
+    if (!withOthers) return;
+    const timer = setInterval(() => draw({}), CHECK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [withOthers]);
   // A game with a friend comes before those against the house.
   const here = host.playersHere();
   const hasFriends = here.length > 0 || GAMES.some(([game]) => host.playersAt(game).length > 0);
