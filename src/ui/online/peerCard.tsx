@@ -10,6 +10,7 @@ import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import type { ItemLook, PeerLook } from '../../rules/online/looks';
 import { readSetting } from '../../systems/settings/settings';
+import { capitalised } from '../../text/textManager';
 import { bodyLayer, wornLayers } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
 import { ActionRow } from '../parts/rows';
@@ -121,7 +122,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
             <ActionRow
               key={label}
               label={label}
-              note={why || undefined}
+              note={capitalised(why) || undefined}
               disabled={why !== ''}
               onPress={() => {
                 close();
