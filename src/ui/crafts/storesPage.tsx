@@ -177,8 +177,11 @@ export function StoresPage({
             {t('prof.putIn')}
           </Button>
         </div>
-        <p class="note">{t(isOpen ? 'prof.page.stores.looseGoods' : 'prof.storesInTowns')}</p>
-        {!carrying && <p class="note">{t('prof.page.stores.withdrawNote')}</p>}
+        {!isOpen && <p class="note">{t('prof.storesInTowns')}</p>}
+        {isOpen && stored.some(({ kept }) => kept.loose > 0) && (
+          <p class="note">{t('prof.page.stores.looseGoods')}</p>
+        )}
+        {!carrying && stored.length > 0 && <p class="note">{t('prof.page.stores.withdrawNote')}</p>}
       </div>
     </div>
   );
