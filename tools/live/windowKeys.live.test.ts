@@ -116,6 +116,22 @@ test('service lists ignore a double press, on opening and after a purchase', asy
   await until('the purchase', async () => ((await shown()).includes('83 gold') ? true : undefined));
 });
 
+test('one press too many at a crafting station neither starts the next piece nor hides the result', async () => {
+  const isAtWork = () => value<boolean>(page, 'document.querySelector(".trial") !== null');
+  const text = () => value<string>(page, 'document.querySelector(".window").textContent');
+  await value(page, "turnTo('station')");
+  await value(page, '[...document.querySelectorAll("[role=tab]")].at(-1).click()');
+  await until('the fire', async () => (await text()).includes('Grilled Fish') || undefined);
+  await value(page, 'document.querySelector(".workbench .buttons button").click()');
+  await until('the pan', async () => (await isAtWork()) || undefined);
+  await press(page, 'Space');
+  await until('the meal', async () => !(await isAtWork()) || undefined);
+  await pause(300);
+  await press(page, 'Space');
+  await pause(100);
+  expect([await isAtWork(), await text()]).toEqual([false, expect.stringContaining('Provisioning XP, with')]);
+});
+
 test('what players do most takes two presses at most, and the window names their keys', async () => {
   const shown = (selector: string) => `document.querySelector('.layer:not([inert]) ${selector}')`;
   const deeds: readonly (readonly [window: string, keys: readonly string[], done: string])[] = [

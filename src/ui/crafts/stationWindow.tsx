@@ -168,6 +168,7 @@ function Station({
     <Window
       title={t(`prof.page.${at.value}`)}
       size="large"
+      page={control ? 'game' : 'recipes'}
       onClose={control ? setDown : close}
       {...(host.stations.length > 1 && {
         tabs: {
@@ -210,6 +211,8 @@ function Station({
               chosen={recipe}
               noteOf={(row) => stateText(row, bench, plans.get(row)!)}
               choose={(row) => {
+                // After a game this row has the focus: one press too many must not remove the result.
+                if (row === recipe) return;
                 chosen.value = row;
                 notice.say();
               }}
