@@ -45,8 +45,9 @@ const HANGING = ['hangingHerbs', 'hangingMeat', 'chainsHanging'] as const;
 /** Decorations that would float in the middle of a room. */
 const ON_WALLS = [...HANGING, 'skeletonChained', 'cobweb'] as const;
 export type StandingDecor = Exclude<Decor, (typeof ON_WALLS)[number]>;
-/** Largest distance between them and the wall. */
+/** They are only placed where a wall is nearer than this, and then moved to it. */
 const NEAR_WALL_M = 1;
+const AT_WALL_M = 0.25;
 
 export class DungeonBuilder extends InteriorBuilder {
   #clutter = 0;
@@ -252,15 +253,25 @@ export class DungeonBuilder extends InteriorBuilder {
     return Math.min(x - west, east - x, z - south, north - z) < NEAR_WALL_M;
   }
 
+  /** The place at the nearest wall. Walls of caves are uneven, so things there stay where they are. */
+  #toWall(ground: Ground, x: number, z: number): Spot {
+    if (ground instanceof Cave) return [x, z];
+    const [[west, east], [south, north]] = [ground.x, ground.z];
+    const nearest = Math.min(x - west, east - x, z - south, north - z);
+    if (nearest === x - west) return [west + AT_WALL_M, z];
+    if (nearest === east - x) return [east - AT_WALL_M, z];
+    return [x, nearest === z - south ? south + AT_WALL_M : north - AT_WALL_M];
+  }
+
   /** Places the theme's decorations in turn, or always the same one. */
   scatter(ground: Ground, places: readonly Spot[], same?: Decor): void {
-    for (const [x, z] of places) {
-      const isAtWall = this.#isAtWall(ground, x, z);
-      const clutter = this.theme.clutter.filter(
-        (thing) => isAtWall || !ON_WALLS.some((other) => other === thing),
-      );
+    const isOnWall = (thing: Decor) => ON_WALLS.some((other) => other === thing);
+    for (const place of places) {
+      const isAtWall = this.#isAtWall(ground, ...place);
+      const clutter = this.theme.clutter.filter((thing) => isAtWall || !isOnWall(thing));
       const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
       const height = HANGING.some((other) => other === thing) ? 1.5 : 0;
+      const [x, z] = isOnWall(thing) ? this.#toWall(ground, ...place) : place;
       this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + height, z]);
     }
   }

@@ -294,6 +294,23 @@ test.each([
   },
 );
 
+test.each([
+  ['dungeons', [...dungeonBlocks], models],
+  ['houses', interiors, store.models],
+] as const)('nothing stands or hangs before a door in %s', (_, parts, shapes) => {
+  const blocked = parts.flatMap(([name, { doors, flats }]) =>
+    doors.flatMap(({ modelId, hinge, yaw }) => {
+      const [width = 0] = shapes.get(modelId)!.positions.filter((at, i) => i % 3 === 0 && at > 0);
+      const isBefore = ([x, y, z]: Vec3) => {
+        const [along, , away] = placed([x - hinge[0], 0, z - hinge[2]], [0, 0, 0], -yaw);
+        return along > 0 && along < width && Math.abs(away) < 0.7 && Math.abs(y - hinge[1] - 1) < 1.2;
+      };
+      return flats.filter(({ position }) => isBefore(position)).map(({ position }) => [name, ...position]);
+    }),
+  );
+  expect(blocked).toEqual([]);
+});
+
 test('nothing stands in the lava of volcanic caves', () => {
   const volcanic = [...dungeonBlocks].filter(([name]) => name.startsWith('VOLC'));
   const burning = volcanic.flatMap(([name, { models: things, flats, markers, actions }]) => {

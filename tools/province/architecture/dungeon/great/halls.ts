@@ -63,8 +63,8 @@ const greatForge: GreatRoom = {
     ['weaponRack', 6.6, 0, -2],
     ['armourStand', 6.6, 0, 1],
     ['armourStand', 6.6, 0, 3],
-    ['chainsHanging', -4.6, 1.5, 6.9],
-    ['chainsHanging', 4.6, 1.5, 6.9],
+    ['chainsHanging', -4.6, 1.5, 7.15],
+    ['chainsHanging', 4.6, 1.5, 7.15],
     ['woodpile', -5.6, 0, 5.6],
   ],
 };
@@ -129,7 +129,7 @@ const oubliette: GreatRoom = {
       drawBox(b, 'iron', [-0.03, low + 1.8, -0.03], [0.03, 6, 0.03]);
     });
     for (const x of [-7, 6.3])
-      for (const z of [-4.6, -1.6, 1.6, 4.6]) drawBox(b, 'iron', [x, 1.6, z - 0.3], [x + 0.7, 1.7, z + 0.3]);
+      for (const z of [-4.6, -1.6, 1.6, 4.6]) drawBox(b, 'iron', [x, 2.5, z - 0.3], [x + 0.7, 2.6, z + 0.3]);
   },
   lamps: [
     ['standingTorch', -5.4, 0, 5.4],
@@ -139,8 +139,8 @@ const oubliette: GreatRoom = {
     ['skeletonChained', -6.4, 0.3, -4.6],
     ['skeletonChained', -6.4, 0.3, 1.6],
     ['skeletonChained', 6.4, 0.3, -1.6],
-    ['chainsHanging', 6.4, 1, 4.6],
-    ['chainsHanging', -6.4, 1, -1.6],
+    ['chainsHanging', 6.4, 0.7, 4.6],
+    ['chainsHanging', -6.4, 0.7, -1.6],
     ['bucket', 4, 0, 4.6],
     ['skull', -4.4, 0, 3.6],
   ],
@@ -344,8 +344,8 @@ const throneUnderTheSky: GreatRoom = {
     ['standingTorch', 3, 0.18, 4],
   ],
   things: [
-    ['banner', -6.6, 0, -3.6],
-    ['banner', -6.6, 0, 0],
+    ['banner', -6.6, 0, -1.4],
+    ['banner', -6.6, 0, 1.4],
     ['banner', -6.6, 0, 3.6],
     ['statueKnight', -5.6, 0, 6.8],
     ['statueKnight', 5.6, 0, 6.8],
@@ -393,7 +393,7 @@ const meadHall: GreatRoom = {
   ],
   things: [
     ['hangingMeat', -6.3, 1.5, -4],
-    ['hangingMeat', 6.3, 1.5, 0],
+    ['hangingMeat', 6.3, 1.5, 2.6],
     ['barrel', -5.8, 0, 5],
     ['barrel', -5.8, 0, 4],
     ['barrel', 5.8, 0, 5],
