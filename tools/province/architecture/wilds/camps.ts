@@ -158,6 +158,35 @@ function palisade(b: MeshBuilder): void {
   drawBox(b, 'logs', [-3.05, -0.09, 0], [3.05, 0.09, 3.05]);
 }
 
+/**
+ * Part of a quay. Layouts let these parts, and those of a jetty, overlap at their edges. Their upper sides slope by some
+ * centimetres: at equal heights they would flicker.
+ */
+function quayDeck(b: MeshBuilder): void {
+  const [x, top, z] = [6.4, 0.22, 1.57];
+  drawBox(b, 'boards', [-x, -0.3, -z], [x, top, z], { hidden: ['top'] });
+  b.face('floorBoards', [
+    [-x, top, -z],
+    [x, top - 0.01, -z],
+    [x, top - 0.03, z],
+    [-x, top - 0.02, z],
+  ]);
+}
+
+/** Layouts rotate it so that its z axis points down. Each piece of a jetty begins where the last one ends. */
+function jettyDeck(b: MeshBuilder): void {
+  const [x, y, top, bottom] = [0.86, 1.51, 0.02, 0.055];
+  const side = (z: number): Vec3[] => [
+    [-x, 0, z],
+    [x, 0, z + 0.0015],
+    [x, y, z + 0.0045],
+    [-x, y, z + 0.003],
+  ];
+  drawBox(b, 'boards', [-x, 0, top], [x, y, bottom], { hidden: ['north', 'south'] });
+  b.face('boards', side(top));
+  b.face('boards', side(bottom).reverse());
+}
+
 /** A log with pointed stakes, against horses. */
 function barricade(b: MeshBuilder): void {
   drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
@@ -246,9 +275,8 @@ export const CAMPS: readonly (readonly [id: number, draw: Draw])[] = [
   [74225, blade(0.8, 'rustyIron')],
   [74212, block('clothRed', 9, 6, 9)],
   // The waterside
-  [58041, (b) => drawBox(b, 'boards', [-6.4, -0.3, -1.57], [6.4, 0.22, 1.57], { top: 'floorBoards' })],
-  // Layouts rotate it so that its z axis points down. Each piece of a jetty begins where the last one ends.
-  [61027, (b) => drawBox(b, 'boards', [-0.86, 0, 0.02], [0.86, 1.51, 0.055])],
+  [58041, quayDeck],
+  [61027, jettyDeck],
   [123, hut(9, 8, -0.55)],
   [322, hut(5, 6, -0.56)],
   [909, (b) => b.within([0, 4.8, 0], 0, () => drawCog(b, true))],
