@@ -3,7 +3,9 @@
 import type { Fighter } from '../../combat/battlefield';
 import { mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { flatDistance } from '../../core/maths/points';
-import { pick } from '../../core/random';
+import { textSeed } from '../../core/maths/seed';
+import { pick, seededRandom } from '../../core/random';
+import { drawName } from '../../rules/character/names';
 import type { Foe } from '../../scenes/foes/foe';
 import type { FoeOwner } from '../../scenes/foes/foeOwner';
 import { hasText, t } from '../../text/textManager';
@@ -70,7 +72,7 @@ export class Barks {
   readonly #undo: readonly (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'events' | 'played' | 'player' | 'sharesLand'>,
+    private readonly world: Uses<'body' | 'combat' | 'events' | 'played' | 'player' | 'sharesLand'>,
     private readonly fights: Fights,
   ) {
     const { events, played } = world;
@@ -159,6 +161,15 @@ export class Barks {
     );
   }
 
+  /** The name by which friends call a foe. Only members of bands have one on their label; others are a "Rogue". */
+  #nameAmongFriends(foe: Foe): string {
+    const own = this.world.combat.foeCall.first(foe);
+    if (own) return own.name;
+    const race = speakerOf(foe) === 'orc' ? 'orc' : 'breton';
+    const [first = ''] = drawName(race, foe.entity.gender, seededRandom(textSeed(foe.key))).split(' ');
+    return first;
+  }
+
   /**
    * Says a line. `about` is the friend that it mentions. Returns false if there is nothing to say or the
    * player is out of earshot.
@@ -174,7 +185,7 @@ export class Barks {
     if (lines.length === 0) return false;
     this.#silentFor = 0;
     const { fights } = this;
-    const name = about ? fights.foeName(about.ai.entity) : '';
+    const name = about ? this.#nameAmongFriends(about) : '';
     this.#lastLine = pick(Math.random, lines);
     const line = t(this.#lastLine, { name });
     hudText(t('lw.voice.said', { who: fights.foeName(foe.ai.entity), line }));
