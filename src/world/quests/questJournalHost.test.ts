@@ -222,3 +222,19 @@ test('the notes tell the way to a place from where the player is now', () => {
   engine.handle();
   expect(ways()).toEqual(['3 days to the north-west.']);
 });
+
+test.each([
+  [0.1, /^Not far to the /],
+  [0.9, /^A day to the /],
+  [1.1, /^2 days to the /],
+])('the journal gives a way of %f days in whole days, as offers and the travel map do', (days, way) => {
+  const { engine, quest } = start('log 1030 step 0\nplace foe _beast_ at _cave_\n');
+  quest.known.add('_cave');
+  engine.host.daysTo = () => days;
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  expect(journal.model().active[0]?.places[0]?.find).toMatch(way);
+});

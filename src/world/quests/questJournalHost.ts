@@ -155,6 +155,7 @@ export class QuestJournalHost implements JournalHost {
   #places(quest: Quest): readonly NotebookLine[] {
     const { host, here } = this.engine;
     return placesOf(quest).flatMap((site) => {
+      const days = host.daysTo(site);
       const isHere = isAtSite(here, site);
       const line = notebookPlaceLine(
         {
@@ -168,7 +169,7 @@ export class QuestJournalHost implements JournalHost {
               ? null
               : t('quest.notebook.find', {
                   direction: t(`talk.direction.${host.directionTo(site)}`),
-                  days: Math.ceil(host.daysTo(site) - NEARBY_DAYS),
+                  days: days > NEARBY_DAYS ? Math.ceil(days) : 0,
                 }),
         },
         {
