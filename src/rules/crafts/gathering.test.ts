@@ -149,9 +149,9 @@ describe('gathering mini-games', () => {
   it('a stroke starts again if the plane was released on the way', () => {
     const plane = new Plane(1);
     glide(plane, 0.5);
-    expect([plane.slips, plane.at, plane.end]).toEqual([1, 0, null]);
+    expect([plane.slips, plane.hasSlipped, plane.at, plane.end]).toEqual([1, true, 0, null]);
     glide(plane, 1.55);
-    expect(plane.end).toBe('plain');
+    expect([plane.hasSlipped, plane.end]).toEqual([false, 'plain']);
   });
 
   it('carving is only clean on the marked line', () => {

@@ -198,8 +198,9 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
       </div>
       <Strokes all={strokes} struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))} />
       <p aria-live="polite">
-        {last && t(`prof.page.plane.${last}`)}{' '}
-        {plane.slips > 0 && t('prof.page.plane.slips', { n: plane.slips })}
+        {plane.hasSlipped
+          ? t('prof.page.plane.slips', { n: plane.slips })
+          : last && t(`prof.page.plane.${last}`)}
       </p>
       <div class="buttons">
         <Button onPress={setDown}>{t('prof.page.plane.setDown')}</Button>

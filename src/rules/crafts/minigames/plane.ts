@@ -22,6 +22,8 @@ export class Plane {
   at = 0;
   /** Number of strokes that were released too early. They start again. */
   slips = 0;
+  /** Whether the last stroke was one of them. */
+  hasSlipped = false;
   /** Result of each stroke. */
   readonly judged: Stroke[] = [];
   #held: 'key' | 'hand' | null = null;
@@ -71,12 +73,14 @@ export class Plane {
     if (this.at >= FAR_END) this.#finish();
     else {
       this.slips++;
+      this.hasSlipped = true;
       this.#lay();
     }
   }
 
   #finish(): void {
     this.judged.push(this.#judge());
+    this.hasSlipped = false;
     this.#lay();
   }
 
