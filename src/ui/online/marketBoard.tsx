@@ -15,7 +15,7 @@ import { MATERIALS_OF_WORK } from '../../rules/crafts/stores';
 import { canCarry } from '../../rules/items/carry';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
-import { ITEM_TEMPLATES } from '../../rules/items/templates';
+import { ITEM_TEMPLATES, templateOf } from '../../rules/items/templates';
 import {
   CURRENCIES,
   type Currency,
@@ -132,7 +132,9 @@ function FilterWindow({ filters, close }: { readonly filters: Signal<Filters>; c
     filters.value = { ...filters.value, ...next };
   };
   const families = familiesOf(view);
-  const materials = [...MATERIALS_OF_WORK.values()].filter((one) => one.tier === tier);
+  const materials = [...MATERIALS_OF_WORK.values()].filter(
+    (one) => one.tier === tier && (family === '' || templateOf(one.index)?.group === family),
+  );
   return (
     <Window title={t('market.filter')} size="small" onClose={close}>
       <ChoiceRow
@@ -149,7 +151,7 @@ function FilterWindow({ filters, close }: { readonly filters: Signal<Filters>; c
             value,
             label: value === '' ? t('market.all') : groupName(value),
           }))}
-          onChange={(value) => change({ family: value })}
+          onChange={(value) => change({ family: value, material: null })}
         />
       )}
       {view === 'materials' && (
