@@ -1,6 +1,7 @@
 /** The form for a commission: piece, quality, crafter and pay. */
 
 import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
 import { COMMISSIONED, fairPay } from '../../rules/crafts/commissions';
 import { QUALITIES } from '../../rules/crafts/professions';
 import { FAMILIES, type Family, type Recipe } from '../../rules/crafts/recipes';
@@ -37,6 +38,8 @@ function CommissionForm({ desk, region, onPosted, close }: FormProps) {
   const wished = useSignal<number | null>(null);
   const notice = useNotice();
   const isBusy = useSignal(false);
+  // What was refused may have been put right.
+  useEffect(() => notice.say(), [recipe.value, isNamed.value, crafter.value, wished.value]);
   const fair = recipe.value ? fairPay(recipe.value, quality.value) : 0;
   const pay = wished.value ?? fair;
 
