@@ -44,6 +44,12 @@ const CHIPS = {
   fallen: ['cards.kingsGambit.chip.fallenMine', 'cards.kingsGambit.chip.fallenTheirs'],
 } as const;
 
+/**
+ * Milliseconds after a battle until "Play again" has the focus. Until then it stays on the board: a second press after
+ * the last blow must not stake gold again.
+ */
+const PAUSE_AFTER_END_MS = 800;
+
 type NameOf = (fighter: Fighter) => string;
 
 /** How a battle has ended. */
@@ -102,7 +108,14 @@ export function BattleBoard(props: {
       refusal && t(`cards.kingsGambit.refuse.${refusal}`, { piece: name(piece), target: name(target) }),
     );
   };
-  useEffect(() => focusFirst(body.current), [mine, isOver, end !== null]);
+  useEffect(() => {
+    if (!end) {
+      focusFirst(body.current);
+      return;
+    }
+    const timer = setTimeout(() => focusFirst(body.current), PAUSE_AFTER_END_MS);
+    return () => clearTimeout(timer);
+  }, [mine, isOver, end !== null]);
   useEffect(() => {
     arm(false);
     setMessage(null);
