@@ -7,6 +7,7 @@ import { completeHost, TestGame } from '../../../quests/machine/testGame';
 import { QuestLibrary } from '../../../quests/script/library';
 import { testCharacter } from '../../../rules/testCharacter';
 import { writeModSetting } from '../../../systems/settings/modSettings';
+import * as notify from '../../../ui/notify';
 import { inMiddle } from '../../landings';
 import { testWorld } from '../../testWorld';
 import { Voyages } from './voyages';
@@ -32,7 +33,13 @@ function raided() {
   const untilVisible = vi.fn(async () => {});
   const world = testWorld({
     controller: { outsidePosition: pos },
-    data: { maps: { placeOn: () => null } },
+    data: {
+      maps: {
+        placeOn: () => null,
+        atMapId: () => ({ region: 0, location: 0 }),
+        getRegion: () => ({ mapNames: ['Whitgate'] }),
+      },
+    },
     moveTo,
     streamer,
     untilVisible,
@@ -46,12 +53,14 @@ function raided() {
   return { engine, voyages, pos, streamer, moveTo, untilVisible, world, game };
 }
 
-test('after a raid, a player who is still on board arrives at the destination', async () => {
+test('after a raid, a player who is still on board arrives at the destination, and reads where', async () => {
   const { engine, voyages, moveTo } = raided();
+  const hud = vi.spyOn(notify, 'hudText');
   voyages.update();
   expect(engine.quests.size).toBe(1);
   engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
-  await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(hud).toHaveBeenCalledWith('You step ashore at Whitgate.'));
+  expect(moveTo).toHaveBeenCalledTimes(1);
 });
 
 test('after a raid, the player does not arrive in the middle of a dangerous place', async () => {

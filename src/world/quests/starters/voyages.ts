@@ -4,8 +4,11 @@ import * as v from 'valibot';
 import type { LocationRecord } from '../../../assets/records';
 import { savedForm, section } from '../../../core/saveSection';
 import { type MapPixel, mapIdOf, pixelOf, type Vec3 } from '../../../core/units';
+import { nameOfMapId } from '../../../land/places/placeNames';
 import type { QuestEngine } from '../../../quests/machine/engine';
 import { isActive } from '../../../systems/settings/modSettings';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
 import { inMiddle, isPort, journeyEnd } from '../../landings';
 import { decksIn } from '../../towns/holdings';
 import type { Uses } from '../../uses';
@@ -130,9 +133,17 @@ export class Voyages {
     // Time that passes on a journey can end the raid while the player is leaving for another place.
     void world
       .untilVisible()
-      .then(() => (this.#isAboard() ? world.moveTo(journeyEnd(world, pixelOf(place), true)) : undefined))
+      .then(() => this.#land(place))
       .catch((error: unknown) => console.warn('[quest] moving the player to the destination failed:', error))
       .then(() => engine.startQuest(TIDY));
+  }
+
+  async #land(place: number): Promise<void> {
+    const { world } = this;
+    if (!this.#isAboard()) return;
+    await world.moveTo(journeyEnd(world, pixelOf(place), true));
+    // The move may come minutes after the fight, while the player searches the dead.
+    hudText(t('sea.goAshore', { port: nameOfMapId(world.data.maps, place) }));
   }
 
   /**
