@@ -29,22 +29,25 @@ const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, s
 
 export const WINDOW_HOLE = { above: 0.95, width: 1, height: 1.3, depth: 0.2 } as const;
 
+/** Half the thickness of a door leaf, in metres. */
+const LEAF_HALF_M = 0.035;
+
 /** A door leaf, with the hinge at the origin. It extends to the east. */
 export function doorLeaf(store: ModelStore, surface: Surface, width: number, height: number): number {
   return store.named(`leaf ${surface} ${width.toFixed(2)} ${height.toFixed(2)}`, (b) => {
-    const thick = 0.035;
-    drawBox(b, 'woodDark', [0, 0, -thick], [width, height, thick], { hidden: ['north', 'south', 'bottom'] });
+    const half = LEAF_HALF_M;
+    drawBox(b, 'woodDark', [0, 0, -half], [width, height, half], { hidden: ['north', 'south', 'bottom'] });
     b.picture(surface, [
-      [0, 0, -thick],
-      [width, 0, -thick],
-      [width, height, -thick],
-      [0, height, -thick],
+      [0, 0, -half],
+      [width, 0, -half],
+      [width, height, -half],
+      [0, height, -half],
     ]);
     b.picture(surface, [
-      [width, 0, thick],
-      [0, 0, thick],
-      [0, height, thick],
-      [width, height, thick],
+      [width, 0, half],
+      [0, 0, half],
+      [0, height, half],
+      [width, height, half],
     ]);
   });
 }
@@ -54,14 +57,14 @@ export interface DoorOptions extends WayOptions {
   readonly lock?: number;
 }
 
-/** Hangs a leaf in a doorway. It opens away from the first room. */
+/** Hangs a leaf in a doorway. It opens away from the first room. Before stairs, it opens into that room. */
 export function hangDoor(stage: Stage, way: Doorway, surface: Surface, lock = 0, action?: number): void {
-  const [x, , z] = turned([-way.width / 2, 0, way.length / 2], way.yaw);
+  const [x, , z] = turned([-way.width / 2, 0, way.hasStairs ? -LEAF_HALF_M : way.length / 2], way.yaw);
   stage.door({
     modelId: doorLeaf(stage.store, surface, way.width, way.height),
     hinge: [way.position[0] + x, way.position[1], way.position[2] + z],
     yaw: way.yaw,
-    swing: -Math.PI / 2,
+    swing: way.hasStairs ? Math.PI / 2 : -Math.PI / 2,
     lock,
     ...(action === undefined ? {} : { action }),
   });

@@ -80,6 +80,8 @@ export interface Doorway {
   readonly width: number;
   readonly height: number;
   readonly length: number;
+  /** The second room is higher or lower, so that stairs begin behind the threshold. */
+  readonly hasStairs: boolean;
 }
 
 const YAW: Record<WallSide, number> = { north: 0, east: Math.PI / 2, south: Math.PI, west: -Math.PI / 2 };
@@ -154,7 +156,14 @@ export class RoomShell {
         arched,
       });
     }
-    return { position: onWall(a, side, at), yaw: YAW[side], width, height, length: gap };
+    return {
+      position: onWall(a, side, at),
+      yaw: YAW[side],
+      width,
+      height,
+      length: gap,
+      hasStairs: a.floor !== b.floor,
+    };
   }
 
   /** Adds a window, a closed door or an exit from this shell. */
