@@ -180,9 +180,7 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
       shape.annexe === 'left' && storey === 0 ? [] : sideWindows,
     );
     if (out > 0 && storey === 1) {
-      drawBox(b, look.trim, [-x - 0.05, bottom - 0.22, -0.02], [x + 0.05, bottom, front + 0.05], {
-        hidden: ['south'],
-      });
+      drawBox(b, look.trim, [-x - 0.05, bottom - 0.22, -0.02], [x + 0.05, bottom, front + 0.05]);
       b.face(look.trim, [
         [-x, bottom, 0],
         [x, bottom, 0],
