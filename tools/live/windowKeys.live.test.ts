@@ -116,6 +116,27 @@ test('service lists ignore a double press, on opening and after a purchase', asy
   await until('the purchase', async () => ((await shown()).includes('83 gold') ? true : undefined));
 });
 
+test('a double-click does not confirm what takes two presses', async () => {
+  await value(page, "turnTo('journal')");
+  const click = (label: string, detail: number) =>
+    value(
+      page,
+      `[...document.querySelectorAll('.quest button')].find((one) => one.textContent === '${label}')
+        .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: ${detail} }))`,
+    );
+  const text = () => value<string>(page, 'document.querySelector(".quest").textContent');
+  const shows = (word: string) => until(word, async () => (await text()).includes(word) || undefined);
+  await click('More', 1);
+  await shows('Abandon');
+  await click('Abandon', 1);
+  await shows('Click again');
+  await click('Click again', 2);
+  await pause(100);
+  expect(await text()).toContain('Click again');
+  await click('Click again', 1);
+  await shows('Abandon');
+});
+
 test('one press too many at a crafting station neither starts the next piece nor hides the result', async () => {
   const isAtWork = () => value<boolean>(page, 'document.querySelector(".trial") !== null');
   const text = () => value<string>(page, 'document.querySelector(".window").textContent');

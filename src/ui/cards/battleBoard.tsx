@@ -291,7 +291,7 @@ export function BattleBoard(props: {
         )}
         {!isOver && !watches && (
           <div class="buttons">
-            <Button onPress={() => (isArmed ? giveUp() : arm(true))}>
+            <Button onPress={() => (isArmed ? giveUp() : arm(true))} confirms={isArmed}>
               {isArmed
                 ? t('cards.kingsGambit.press.armed')
                 : stake > 0

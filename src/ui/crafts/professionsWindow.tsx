@@ -269,6 +269,7 @@ function Paths({
           note={t(`prof.path.${path}.note`)}
           value={state(path)}
           disabled={!isOpen}
+          confirms={armed.value === path}
           onPress={() => press(path)}
         />
       ))}

@@ -11,6 +11,8 @@ export interface ButtonProps {
   readonly submits?: boolean;
   /** Has the focus when its window opens. */
   readonly first?: boolean;
+  /** Its press confirms the one before. A double-click counts as one press. */
+  readonly confirms?: boolean;
   readonly label?: string;
   /** The tooltip. */
   readonly title?: string | undefined;
@@ -25,6 +27,7 @@ export function Button(props: ButtonProps) {
     disabled = false,
     keepsFocus = false,
     first,
+    confirms,
     label,
     title,
     children,
@@ -37,6 +40,7 @@ export function Button(props: ButtonProps) {
       disabled={disabled && !keepsFocus}
       aria-disabled={disabled && keepsFocus ? true : undefined}
       data-first={first ? '' : undefined}
+      data-confirms={confirms ? '' : undefined}
       aria-label={label}
       title={title}
     >

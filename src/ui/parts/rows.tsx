@@ -27,6 +27,8 @@ export function ActionRow(
     /** Marks that it leads to another window. */
     readonly opens?: boolean;
     readonly first?: boolean;
+    /** As for a `Button`. */
+    readonly confirms?: boolean;
     readonly title?: string | undefined;
     onPress(): void;
   },
@@ -38,6 +40,7 @@ export function ActionRow(
       title={props.title}
       disabled={props.disabled}
       data-first={props.first ? '' : undefined}
+      data-confirms={props.confirms ? '' : undefined}
       onClick={props.onPress}
     >
       <RowText {...props} />

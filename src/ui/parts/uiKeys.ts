@@ -213,10 +213,12 @@ const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.v
 /** The window of the last click. Null for the page below all windows. */
 let clickedLayer: Element | null = null;
 
-/** Drops the second click of a double-click if it would go to a different window. */
+/** Drops the second click of a double-click if it would go to a different window, or confirm the first one. */
 function dropSecondClick(event: MouseEvent): void {
-  const layer = (event.target as Element).closest?.('.layer') ?? null;
-  if (event.detail > 1 && layer !== clickedLayer) event.stopImmediatePropagation();
+  const target = event.target as Element;
+  const layer = target.closest?.('.layer') ?? null;
+  const confirms = Boolean(target.closest?.('[data-confirms]'));
+  if (event.detail > 1 && (layer !== clickedLayer || confirms)) event.stopImmediatePropagation();
   clickedLayer = layer;
 }
 
