@@ -33,12 +33,15 @@ export function bank(store: ModelStore, name: string): ScenePart {
       drawBox(b, 'iron', [x - 0.02, 1.07, -0.02], [x + 0.02, 2.2, 0.02], { hidden: ['top', 'bottom'] });
     }
     drawBox(b, 'iron', [-3.94, 2.2, -0.03], [3.94, 2.26, 0.03]);
-    // Closes the gap between the counters.
-    drawBox(b, 'panelling', [-0.27, 0, -0.35], [-0.14, 1, 0.2], {
-      hidden: ['top', 'bottom', 'east', 'west'],
-    });
   });
   d.stage.model(bars, [6, 0, 4.95]);
+  // Closes the gap between the counters. Not part of the grille, which would not be symmetric for mirrored banks.
+  const joint = store.named('bank counter joint', (b) =>
+    drawBox(b, 'panelling', [-0.065, 0, -0.275], [0.065, 1, 0.275], {
+      hidden: ['top', 'bottom', 'east', 'west'],
+    }),
+  );
+  d.stage.model(joint, [5.795, 0, 4.875]);
   d.piece('rugRed', [5, 0, 2.4]);
   for (const [x, z] of [
     [1.2, 4.2],
