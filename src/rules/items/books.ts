@@ -16,7 +16,9 @@ export const BOOKS = readTable('books', booksSource, {
 
 const BINDINGS = ITEM_TEMPLATES.filter(({ group }) => group === 'Books');
 
+/** All copies of a book are bound alike, so that they stack. */
 export function drawBook(random: RandomSource): ItemRecord {
   const { number, title, value } = pick(random, BOOKS);
-  return { ...makeItem(pick(random, BINDINGS).index), name: title, value, message: number };
+  const { index } = BINDINGS[number % BINDINGS.length]!;
+  return { ...makeItem(index), name: title, value, message: number };
 }

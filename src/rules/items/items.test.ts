@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { seededRandom } from '../../core/random';
 import { attributeOf } from '../character/attributes';
 import { testCharacter } from '../testCharacter';
+import { drawBook } from './books';
 import { initItemCondition, migrateItemConditions, repairFully } from './condition';
 import { equipItem, wearRefusal } from './equip';
 import { itemDyeColor } from './equipRules';
@@ -42,6 +44,13 @@ describe('a stack', () => {
     const items = [first];
     addItemToList(items, second);
     expect(items).toHaveLength(merges ? 1 : 2);
+  });
+
+  it('holds all copies of a book', () => {
+    const books = Array.from({ length: 100 }, (_, seed) => drawBook(seededRandom(seed)));
+    const pack: ItemRecord[] = [];
+    for (const book of books) addItemToList(pack, { ...book });
+    expect(pack).toHaveLength(new Set(books.map(({ name }) => name)).size);
   });
 
   it('splits, and never gives more than it has', () => {
