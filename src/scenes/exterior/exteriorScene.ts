@@ -113,7 +113,8 @@ export class ExteriorScene implements Scene {
   #keepStalls(town: TownStage, climate: Climate): void {
     const hour = Math.floor((this.land.minutes() % MINUTES_PER_DAY) / 60);
     // The number of groups grows while the town's blocks are being added.
-    if (hour === this.#hour && this.#standing.size === town.groups.length) return;
+    const isComplete = this.#standing.size === town.groups.length;
+    if (hour === this.#hour && isComplete && !this.#keepers.some(({ canReturn }) => canReturn)) return;
     this.#hour = hour;
     for (const group of town.groups) {
       let people = this.#standing.get(group);

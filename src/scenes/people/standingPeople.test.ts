@@ -96,8 +96,9 @@ test.each([{ from: 'a beast' }, { from: 'a killing' }])(
     live(8, [0, 0, -2]);
     expect(alive()).toBe(0);
     await people.show(new Map([['guest', guest]]));
-    expect(alive()).toBe(0);
+    expect([alive(), people.isEmpty, people.canReturn]).toEqual([0, false, false]);
     live(30, [0, 0, -2]);
+    expect(people.canReturn).toBe(from === 'a killing');
     await people.show(new Map([['guest', guest]]));
     expect(alive()).toBe(from === 'a beast' ? 0 : 1);
   },

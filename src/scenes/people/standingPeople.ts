@@ -134,8 +134,14 @@ export class StandingPeople {
     await Promise.all(here.map(([id, part]) => this.#bring(id, part, comes)));
   }
 
+  /** Nobody is here, fades out, or waits to return. */
   get isEmpty(): boolean {
-    return this.#actors.size === 0 && this.#going.length === 0;
+    return this.#actors.size === 0 && this.#going.length === 0 && this.#fled.size === 0;
+  }
+
+  /** The danger is over, and the next call of `show` brings back those who ran away. */
+  get canReturn(): boolean {
+    return this.#fled.size > 0 && this.#alarm === 0;
   }
 
   *present(): Iterable<StandingPerson> {
