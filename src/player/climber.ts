@@ -34,6 +34,10 @@ const WALL_GAP = 0.06;
 /** Speed up a bare wall while clinging to it, and how directly the player must face it (cosine). */
 const CRAWL_SPEED = 1.6;
 const SQUARELY = 0.6;
+/** Metres by which a clinging body leans out, over the upper storey of a house or its eaves. */
+const LEAN_M = 0.6;
+/** Metres above the edge at which the feet are tried: on a roof, the upper side of the slope lifts the body. */
+const ON_ROOFS: readonly number[] = [0, 0.15, 0.32];
 /**
  * Jumping over a gap while running: distances that are searched for the other side, minimum depth of a gap, and height
  * of the other side.
@@ -154,7 +158,8 @@ export class Climber implements BodyGuide {
   /** Climbs a bare wall: forwards is up, and a jump lets go. */
   #crawl(facing: Vec3, wish: MotorWish, seconds: number, jump: boolean): boolean {
     const { body } = this;
-    const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius);
+    const reach = this.#crawling ? LEAN_M : undefined;
+    const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius, reach);
     if (!wall || wall.normal[0] * facing[0] + wall.normal[2] * facing[2] > -SQUARELY) return false;
     const [across, , along] = wall.normal;
     const up = -(wish.x * across + wish.z * along);
@@ -164,15 +169,27 @@ export class Climber implements BodyGuide {
       return false;
     }
     if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST_M)) return true;
-    const aside = (wish.x * along - wish.z * across) * CRAWL_SPEED * seconds;
-    const next: Vec3 = [
-      body.pos[0] + along * aside,
-      body.pos[1] + up * CRAWL_SPEED * seconds,
-      body.pos[2] - across * aside,
-    ];
-    // At the foot of a wall the body stands again; under a ceiling it stays in place.
-    if (!body.hasRoom(next, body.height)) return up > 0 && this.#crawling;
-    for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
+    const step = CRAWL_SPEED * seconds;
+    const aside = (wish.x * along - wish.z * across) * step;
+    const moveTo = (rise: number, out: number): boolean => {
+      const next: Vec3 = [
+        body.pos[0] + along * aside + across * out,
+        body.pos[1] + rise,
+        body.pos[2] - across * aside + along * out,
+      ];
+      if (!body.hasRoom(next, body.height)) return false;
+      // Above the wall there is nothing to hold on to.
+      if (rise > 0 && !nearestWall(body.collider, next, facing, body.height, body.radius, LEAN_M))
+        return false;
+      for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
+      return true;
+    };
+    const isApart = wall.dist > body.radius + WALL_GAP + step;
+    const moved = (isApart && moveTo(up * step, -step)) || moveTo(up * step, 0);
+    // At the foot of a wall the body stands again.
+    if (!moved && !(up > 0 && this.#crawling)) return false;
+    // Under an overhang it leans out, and under a ceiling it stays in place.
+    if (!moved && wall.dist + 2 * step < body.radius + LEAN_M) moveTo(0, step);
     body.velocity.fill(0);
     return true;
   }
@@ -188,11 +205,16 @@ export class Climber implements BodyGuide {
     return false;
   }
 
-  #climb(ledge: Ledge): boolean {
+  #climb(edge: Ledge): boolean {
     const { body } = this;
-    if (!body.hasRoom(ledge.feet, CROUCH_HEIGHT)) return false;
+    const [toX, edgeY, toZ] = edge.feet;
+    const rise = (this.clings ? ON_ROOFS : [0]).find((above) =>
+      body.hasRoom([toX, edgeY + above, toZ], CROUCH_HEIGHT),
+    );
+    if (rise === undefined) return false;
+    const y = edgeY + rise;
+    const ledge: Ledge = { ...edge, feet: [toX, y, toZ] };
     const [x, , z] = body.pos;
-    const [toX, y, toZ] = ledge.feet;
     // Also on the way there, above the rim: through a narrow gap, the body would not come back.
     const halfway: Vec3 = [(x + toX) / 2, y + RIM_M, (z + toZ) / 2];
     if (!body.hasRoom(halfway, CROUCH_HEIGHT - RIM_M)) return false;

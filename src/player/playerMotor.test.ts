@@ -246,6 +246,23 @@ test('a clinging body climbs a bare wall, stays there, comes down, and lets go w
   expect(body.grounded).toBe(true);
 });
 
+test('a clinging body climbs over the upper storey of a house and onto its sloping roof', () => {
+  const world = courtyard();
+  box(world, 'house', [-20, 0, 10], [20, 3, 16]);
+  box(world, 'upperStorey', [-20, 3, 9.75], [20, 5.9, 16]);
+  const roof = [6.2, 6].flatMap((height) =>
+    [9.4, 16].flatMap((z) => [-3, 3].flatMap((x) => [x, height + x * 0.88, z])),
+  );
+  const faces = [0, 1, 2, 1, 3, 2, 4, 6, 5, 5, 6, 7, 0, 4, 1, 1, 4, 5];
+  world.addMesh('roof', roof, faces, AT_ORIGIN);
+  const body = bodyAt(world, [0, 0, 9]);
+  const climber = new Climber(body);
+  body.guide = climber;
+  climber.clings = true;
+  run(body, 5, { z: 1 });
+  expect([body.grounded, body.pos[1] > 6]).toEqual([true, true]);
+});
+
 test('hands grab a high ledge, move along it, and pull the body up', () => {
   const world = courtyard();
   box(world, 'ledge', [-15, 0, 4], [-9, 2.6, 8]);
