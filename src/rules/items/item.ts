@@ -79,6 +79,7 @@ export interface ItemRecord {
   /** Overrides the enchantment capacity of its kind. */
   enchantmentPoints?: number;
   enchantments?: readonly Enchantment[];
+  /** A Masterwork's own enchantment, in addition to those of an enchanter. */
   customEnchantments?: readonly Enchantment[];
   trappedSoulType?: number | null;
   worldTextureArchive?: number;

@@ -13,6 +13,7 @@ const strong = (param: number) => ({ enchantments: [{ type: powerType('Strength'
 const bolt = (param: number) => ({ enchantments: [{ type: powerType('CastWhenStrikes'), param }] });
 const bread = makeByName('Bread');
 const made = (quality: number) => ({ made: { by: 'Cid', quality }, enchantmentPoints: 90 });
+const masterwork = { ...made(3), customEnchantments: strong(4).enchantments };
 
 test('an order takes what is as good as it asks for, and nothing else', () => {
   const order = (item: ItemRecord, more: Partial<Wanted> = {}): Wanted => ({
@@ -28,7 +29,9 @@ test('an order takes what is as good as it asks for, and nothing else', () => {
     ['another kind', plain, sword({}, 'Steel:Broadsword'), false],
     ['an enchanted one for a plain order', plain, sword(strong(4)), false],
     ['a rare one for a plain order', plain, sword({ rarity: 'rare' }), false],
-    ['a crafted one', plain, sword(made(3)), true],
+    ['a crafted one', plain, sword(made(2)), true],
+    ['a Masterwork with its own power', order(sword(), { quality: 3 }), sword(masterwork), true],
+    ['an enchanted Masterwork', plain, sword({ ...masterwork, ...strong(4) }), false],
     ['unknown powers', plain, sword({ unidentified: true }), false],
     ['a stronger power', order(sword(strong(4))), sword(strong(6)), true],
     ['a weaker power', order(sword(strong(4))), sword(strong(3)), false],

@@ -44,11 +44,6 @@ export function wantedOf(item: ItemRecord, quality: number, condition: number): 
   return isGraded(item) ? { item, quality, condition } : { item, quality: 0, condition: 0 };
 }
 
-const powersIn = ({ enchantments = [], customEnchantments = [] }: ItemRecord): readonly Enchantment[] => [
-  ...enchantments,
-  ...customEnchantments,
-];
-
 /** A spell must be the same; everything else may be stronger. */
 const isAsStrong = (wanted: Enchantment, power: Enchantment): boolean =>
   power.type === wanted.type &&
@@ -60,10 +55,12 @@ export const conditionOf = ({ currentCondition = 0, maxCondition }: ItemRecord):
 
 /**
  * Whether an item fits an order. It may be of better quality and condition, but not enchanted if the order asks for a
- * plain one: nobody should give away an enchanted sword for the price of an iron one.
+ * plain one: nobody should give away an enchanted sword for the price of an iron one. A Masterwork's own enchantment is
+ * part of its quality.
  */
 export function fits({ item: example, quality, condition }: Wanted, item: ItemRecord): boolean {
-  const [asked, powers] = [powersIn(example), powersIn(item)];
+  const { enchantments: asked = [] } = example;
+  const { enchantments = [], customEnchantments: own = [] } = item;
   return (
     example.group === item.group &&
     example.templateIndex === item.templateIndex &&
@@ -71,8 +68,8 @@ export function fits({ item: example, quality, condition }: Wanted, item: ItemRe
     EXACT.every((field) => alike(example[field], item[field])) &&
     (example.message === undefined || example.message === item.message) &&
     (asked.length > 0
-      ? asked.every((wanted) => powers.some((power) => isAsStrong(wanted, power)))
-      : powers.length === 0) &&
+      ? asked.every((wanted) => [...enchantments, ...own].some((power) => isAsStrong(wanted, power)))
+      : enchantments.length === 0) &&
     (item.made?.quality ?? 0) >= quality &&
     conditionOf(item) >= condition
   );
