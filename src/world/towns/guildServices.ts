@@ -14,7 +14,7 @@ import { COUNCIL, HEAD } from '../../rules/online/guilds/chapters';
 import { pay } from '../../rules/shops/services';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
-import { itemName } from '../../ui/inventory/itemWords';
+import { itemName, rarityShown } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
@@ -49,7 +49,7 @@ const ARMS = [
 ];
 const MATERIALS = ['Steel', 'Steel', 'Silver', 'Elven'];
 
-const isMagic = ({ enchantments, rarity }: ItemRecord) => enchantments !== undefined || rarity !== undefined;
+const isMagic = (item: ItemRecord) => rarityShown(item) !== undefined;
 const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
 
 /** Topics of each service; null if it has none. */
