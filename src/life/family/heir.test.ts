@@ -11,6 +11,8 @@ test("an heir starts as a new character with the parent's belongings", () => {
   const worn = parent.items.find(({ equipSlot }) => typeof equipSlot === 'number')!;
   parent.items.push({ ...makeByName('Oats'), questItem: true }, { ...makeByName('Torch'), lent: true });
   parent.wagonItems = [makeByName('Lamp Oil'), { ...makeByName('Oats'), questItem: true }];
+  const own = { ...makeByName('Peasant Blouse'), made: { by: 'Ada', quality: 3 } };
+  parent.items.push(makeByName('Peasant Blouse'), own);
   parent.forge = { essence: 12, patterns: ['owl'] };
   const heir = heirOf(parent, {
     id: 'child1',
@@ -30,6 +32,11 @@ test("an heir starts as a new character with the parent's belongings", () => {
   const names = heir.items.map(({ name }) => name);
   expect(names).toContain(worn.name);
   expect(names).not.toContain('Oats');
+  // One is the heir's, the other was sewn by the parent.
+  expect(heir.items.filter(({ name }) => name === own.name).map(({ made }) => made)).toEqual([
+    undefined,
+    own.made,
+  ]);
   expect(heir.items.some(({ lent }) => lent)).toBe(false);
   expect(heir.wagonItems?.map(({ name }) => name)).toEqual(['Lamp Oil']);
   expect(heir.forge).toEqual({ essence: 12, patterns: ['owl'] });

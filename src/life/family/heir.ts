@@ -7,6 +7,7 @@ import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import { type ItemGroup, mayPartWith } from '../../rules/items/item';
 import { receive } from '../../rules/items/pack';
+import { isReworked } from '../../rules/items/provenance';
 import { traitOf } from './children';
 import { type Family, type FamilyMember, isFormerPlayer, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
@@ -79,7 +80,8 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
     const isWorn = character.items.some(
       (own) => own.templateIndex === item.templateIndex && own.group === item.group,
     );
-    const isOldKit = CLOTHES.includes(item.group) && isWorn && !item.enchantments?.length;
+    const isPlain = !item.made && !item.rarity && !isReworked(item);
+    const isOldKit = CLOTHES.includes(item.group) && isWorn && isPlain;
     if (mayPartWith(item) && !isOldKit) receive(character, { ...item, equipSlot: null });
   }
   // The quests of a parent are not inherited, and the heir's own would take their items for theirs.
