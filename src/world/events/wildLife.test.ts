@@ -246,7 +246,7 @@ it('in a ruin, heaps are visible until they are empty, and chests belong to the 
   const piles = stage.piles.ofOwner(CAMP.key);
   expect(piles.map(({ label, record }) => [label, record])).toEqual([
     ['combat.chest', null],
-    [null, 11],
+    ['decor.piece.crate', 11],
   ]);
   for (const pile of piles) {
     pile.items.length = 0;

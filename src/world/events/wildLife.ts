@@ -2,12 +2,14 @@
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { pick, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, whole } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createRaider } from '../../rules/foes/encounters';
+import { containerName } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countAll } from '../../rules/items/stacks';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
@@ -190,9 +192,10 @@ export class WildLife {
     const hoards = posts.filter(({ kind }) => kind === 'loot');
     for (const [index, { who, position, record }] of hoards.entries()) {
       const items = rollLoot(pick(random, who), find, random);
+      const label = containerName({ archive: LOOT_ARCHIVE, record });
       // A band keeps only its chests in the camp, and carries the rest.
-      if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label: 'combat.chest' });
-      else if (!holders) lay(items, position, `pile${index}`, { record });
+      if (record === CHEST_RECORD) lay(items, position, `pile${index}`, { label });
+      else if (!holders) lay(items, position, `pile${index}`, { label, record });
       else if (living.length > 0) {
         const { loot } = pick(random, living);
         for (const item of items) addItemToList(loot, item);
