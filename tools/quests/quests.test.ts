@@ -479,6 +479,17 @@ it.each([
   expect(heresy.getItem(letter)?.at).toBeNull();
 });
 
+it('once the werewolf is dead, the hint leads back to the maid, not to the woman who could have saved him', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const hunt = engine.startQuest('S0000007')!;
+  game.questions.shift()!.answer(0);
+  engine.use(hunt.ref('_diary1'));
+  expect(nextStep(hunt)?.symbol).toBe('_barmaid');
+  engine.handle({ kind: 'killed', uid: hunt.uid, symbol: '_werewolf' });
+  expect(nextStep(hunt)?.symbol).toBe('_cyndassa');
+});
+
 it('the hint leads to the captive for whom the offer promises gold, unless the player fetches the Oracle', () => {
   const game = new TestGame();
   const engine = new QuestEngine(completeHost(game), library);

@@ -257,29 +257,6 @@ give pc nothing
     expect(card(play)).toBe(hint);
   });
 
-  it('leaves out the person of a journal entry once a talk with them has no effect', () => {
-    const play = start(
-      `log 1010 step 0 towards _friend_
-place npc _friend_ at _house_
-place foe _beast_ at _cave_
-
-_done_ task:
-killed _beast_
-
-_plea_ task:
-clicked npc _friend_
-
-_spared_ task:
-when _plea_ and not _done_
-say 1010
-
-${RETURN}`,
-    );
-    expect(card(play)).toMatch(/^Speak to/);
-    play.kill();
-    expect(card(play)).toBe('Go back to Orla Fenn');
-  });
-
   it('leads back to a fight that the player has left', () => {
     const play = start(`${HUNT}_done_ task:
 killed 6 _beast_

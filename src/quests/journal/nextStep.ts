@@ -178,8 +178,7 @@ class Search {
 
   /**
    * Whom the newest journal entry leads to, if its line says so and they have not been met since. Undefined if it leads
-   * to nobody, or to a person who has nothing to say any more. Null after a foe was wounded: there is nothing more to do
-   * while it lives.
+   * to nobody. Null after a foe was wounded: there is nothing more to do while it lives.
    */
   towards(): Step | null | undefined {
     const { quest } = this;
@@ -199,24 +198,8 @@ class Search {
     const attack = mayLive ? woundedOnly(this.#foe(target)) : this.#foe(target);
     const [first] = (quest.getPerson(target) ? this.#visit(target) : attack)?.steps ?? [];
     const isMet = about.some((task) => quest.taskIsSet(task)) && !about.some((task) => this.#isReady(task));
-    if (isMet) return first?.deed === 'wound' ? null : undefined;
-    return quest.getPerson(target) && !this.#hasEffect(about) ? undefined : first;
-  }
-
-  /** Whether one of these tasks does something, or another task that is still possible waits for it. */
-  #hasEffect(about: readonly QuestTask[]): boolean {
-    const symbols = about.map(({ symbol }) => symbol);
-    const waitsForIt = ({ fields }: QuestAction) =>
-      ((fields['expression'] ?? []) as readonly Evaluation[]).some(
-        ({ op, task }) => !op.endsWith('not') && symbols.includes(task),
-      );
-    return (
-      about.some(({ work }) => work.length > 0) ||
-      [...this.quest.tasks.values()].some(
-        (task) =>
-          !this.quest.taskIsSet(task) && task.conditions.some(waitsForIt) && this.#task(task) !== null,
-      )
-    );
+    if (!isMet) return first;
+    return first?.deed === 'wound' ? null : undefined;
   }
 
   /** Whether the task only waits for an item that the player has in the pack. */
