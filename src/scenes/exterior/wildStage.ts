@@ -216,6 +216,11 @@ export class WildStage implements PositionHolder {
     this.#shownFlats = shown;
   }
 
+  /** Bushes, rocks and trees, in the site's coordinates. */
+  get plants(): readonly FlatPlacement[] {
+    return this.#flats.filter(({ archive }) => archive === this.#plants);
+  }
+
   /** Shows the plants of another season. Their textures must be loaded. */
   *replant(plants: number): Steps<void> {
     if (plants === this.#plants) return;
