@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest';
 import { seededRandom } from '../../core/random';
 import { ITEM_GROUPS } from '../../rules/items/item';
+import { registerModItems } from '../../rules/items/modItems';
 import { templateOf } from '../../rules/items/templates';
 import { QuestTables } from '../script/tables';
 import { makeQuestItem } from './questItems';
 
 it('creates items that can be found: no crafted ones, melee weapons, full bottles, identified magic', () => {
+  registerModItems(() => true);
   const random = seededRandom(1);
   const tables = new QuestTables();
   const things = (group: (typeof ITEM_GROUPS)[number], place = -1) =>

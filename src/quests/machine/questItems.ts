@@ -24,8 +24,9 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
     return item;
   }
   if (group === 'Books' && place < 0) return drawBook(random);
-  // An unknown number becomes a random item of the group.
-  const { index } = templateAt(group, place) ?? pick(random, foundKinds(group));
+  // An unknown number becomes a random item of the group. Items that mods add have the number -1, too.
+  const known = place < 0 ? undefined : templateAt(group, place);
+  const { index } = known ?? pick(random, foundKinds(group));
   // Bottles are always full.
   if (index === POTION_TEMPLATE) return drawPotion({ level }, random);
   if (group === 'MensClothing' || group === 'WomensClothing') return makeClothing(index, random);
