@@ -235,7 +235,7 @@ export class HeldTorch {
     const item = putAwayLight(world.player);
     if (!item) return;
     item.alight = true;
-    const { camera, look } = world.control;
+    const { camera } = world.control;
     const spread = () => (Math.random() - 0.5) * numberSetting('Throwing.ThrowDispersion', 2) * DEGREE;
     const up = clamp(
       camera.pitch + numberSetting('Throwing.ThrowAngleOffset', 10) * DEGREE + spread(),
@@ -247,7 +247,7 @@ export class HeldTorch {
     const speed = THROW_SPEED * arm * (MIN_THROW + (1 - MIN_THROW) * windup);
     const flat = Math.cos(up) * speed;
     world.playAt(SOUND.SwingLowPitch, world.body.eye, 0.6);
-    const hand = pointAlong(world.body.eye, look, HAND_DISTANCE_M);
+    const hand = this.fights.weapon.blows.pointInFront(HAND_DISTANCE_M);
     this.#fly(hand, [Math.sin(aside) * flat, Math.sin(up) * speed, Math.cos(aside) * flat], item);
   }
 

@@ -1,6 +1,6 @@
 /** The light of a spell between the player's hands, until it is released. */
 
-import { CAST_AT, type PlayerArm } from '../../combat/weapon/playerArm';
+import { CAST_AT } from '../../combat/weapon/playerArm';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
@@ -14,8 +14,9 @@ export class CastLight {
 
   constructor(private readonly renderer: Pick<Renderer, 'createLight'>) {}
 
-  update({ phase, share }: Pick<PlayerArm, 'phase' | 'share'>, element: number, at: Vec3): void {
-    if (phase !== 'casting' || share > CAST_AT) {
+  /** `share` is the part of the cast that has passed. */
+  update(share: number, element: number, at: Vec3): void {
+    if (share > CAST_AT) {
       this.end();
       return;
     }

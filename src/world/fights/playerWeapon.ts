@@ -39,7 +39,7 @@ import { OwnAura } from './ownAura';
 import type { OwnFight } from './ownFight';
 import { PlayerBlows } from './playerBlows';
 import { watchShieldWidget } from './shieldWidget';
-import { SpellHand } from './spellHand';
+import { HAND_DISTANCE_M, SpellHand } from './spellHand';
 import { SwingKeys } from './swingKeys';
 import { watchWeaponWidget } from './weaponWidget';
 
@@ -49,14 +49,13 @@ const GRUNT_CHANCE = 0.2;
 const HANGING_BELOW_M = 0.3;
 /** Metres beyond the weapon's reach within which the use button attacks a foe. */
 const USE_ATTACK_MARGIN_M = 1.2;
-/** Metres from the camera to the hands that cast a spell. */
-const HANDS_DISTANCE_M = 0.6;
 /** Metres from the camera at which sparks appear on the shield. */
 const SHIELD_DISTANCE_M = 0.9;
 
 export class PlayerWeapon {
   readonly arm: PlayerArm;
   readonly rig: WeaponRig;
+  readonly blows: PlayerBlows;
   /** The sprites are loaded. */
   shown = false;
   /** Third-person view: the hands are not drawn. */
@@ -72,7 +71,6 @@ export class PlayerWeapon {
   #looked = 0;
   readonly #keys = new SwingKeys();
   readonly #wish: ArmInput = { swing: null, held: false };
-  readonly #blows: PlayerBlows;
   readonly #spells: SpellHand;
   readonly #arms: OwnArms;
   readonly #aura = new OwnAura();
@@ -95,15 +93,15 @@ export class PlayerWeapon {
     this.rig = new WeaponRig(this.arm);
     this.#arms = new OwnArms(world, this.rig);
     this.#castLight = new CastLight(world.renderer);
-    this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
+    this.blows = new PlayerBlows(world, fights, this.arm, this.rig);
     this.#undo = [
       watchWeaponWidget(this.rig, this.arm),
       watchShieldWidget(this.rig.shield),
       // A window ends all held keys, which must not shoot.
       input.windowsChanged.on((open) => open && this.arm.relax()),
-      world.origin.register(this.#blows.aimed),
+      world.origin.register(this.blows.aimed),
     ];
-    this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
+    this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.blows);
     world.hands.strikesInstead.answer('weapon', () => this.#strikesInstead());
     const isGuarding = () => this.guarding;
     setPlayerGuard(
@@ -138,7 +136,7 @@ export class PlayerWeapon {
     }
     if (input.pressed('recastSpell')) this.#spells.castAgain();
     this.#spells.update(seconds);
-    this.#blows.aimed.update(this.fights.stage);
+    this.blows.aimed.update(this.fights.stage);
     const deed = arm.update(seconds, this.#readArmInput(seconds));
     if (deed) this.#carryOut(deed);
     this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock && !this.#isBound;
@@ -159,13 +157,15 @@ export class PlayerWeapon {
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
     this.#arms.update(seconds);
-    this.#castLight.update(arm, this.rig.element, this.#blows.pointInFront(HANDS_DISTANCE_M));
+    if (arm.phase === 'casting')
+      this.#castLight.update(arm.share, this.rig.element, this.blows.pointInFront(HAND_DISTANCE_M));
+    else this.#castLight.end();
   }
 
   /** The hands do something else, but quick keys still cast spells. */
   #finishDeeds(seconds: number): void {
     this.#spells.update(seconds);
-    this.#blows.aimed.update(this.fights.stage);
+    this.blows.aimed.update(this.fights.stage);
     this.#wish.swing = null;
     this.#wish.held = false;
     const deed = this.arm.update(seconds, this.#wish);
@@ -207,17 +207,17 @@ export class PlayerWeapon {
   #strikesInstead(): boolean {
     const { arm } = this;
     if (!arm.drawn || !input.pressedKey('Mouse0') || !input.pressed('activate')) return false;
-    const reach = this.#blows.reachOf(arm.weapon) + USE_ATTACK_MARGIN_M;
-    const foe = this.#blows.foeWithin(reach);
+    const reach = this.blows.reachOf(arm.weapon) + USE_ATTACK_MARGIN_M;
+    const foe = this.blows.foeWithin(reach);
     if (foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe)) return true;
-    return this.#blows.rivalAhead(reach) !== null;
+    return this.blows.rivalAhead(reach) !== null;
   }
 
   /** With the shield raised, the use button bashes. */
   #bash(seconds: number): void {
     this.#untilBash -= seconds;
     if (!this.guarding || this.#untilBash > 0 || !input.pressed('activate') || !canBash(this.#shield)) return;
-    const foe = this.#blows.foeWithin(BASH.reach);
+    const foe = this.blows.foeWithin(BASH.reach);
     if (!foe || this.world.player.fatigue < BASH.fatigue) return;
     this.#untilBash = BASH.every;
     restoreFatigue(this.world.player, -BASH.fatigue);
@@ -299,10 +299,10 @@ export class PlayerWeapon {
         }
         break;
       case 'strike':
-        this.#blows.strike(deed.weapon, deed.swing);
+        this.blows.strike(deed.weapon, deed.swing);
         break;
       case 'loose':
-        this.#blows.shoot(deed.bow, deed.draw);
+        this.blows.shoot(deed.bow, deed.draw);
         break;
       case 'noArrows':
         hudText(t('combat.noArrows'));

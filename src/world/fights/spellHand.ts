@@ -25,7 +25,7 @@ export const CAST_REFUSALS = {
 };
 /** Range of touch spells, and distance from the eye to where a spell starts, in metres. */
 const TOUCH_RANGE_M = 2.6;
-const HAND_DISTANCE_M = 0.6;
+export const HAND_DISTANCE_M = 0.6;
 
 export class SpellHand {
   /** The spell being cast, or the last one. */
