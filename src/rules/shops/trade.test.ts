@@ -85,7 +85,7 @@ it.each([true, false])('every general store sells torches while dungeons need a 
   expect(names.filter((stock) => stock.includes('Torch'))).toHaveLength(torches ? stocks.length : 0);
 });
 
-it('whoever sells horses and wagons also sells what keeps them going', () => {
+it('general stores sell oats for their horses, and repair kits for their wagons', () => {
   for (let seed = 0; seed < 20; seed++) {
     const names = stockShop(BUILDING.GeneralStore, seed, seededRandom(seed)).map(({ name }) => name);
     expect(names).toEqual(expect.arrayContaining(['Horse', 'Oats', 'Cart', 'Wagon Repair Kit']));
