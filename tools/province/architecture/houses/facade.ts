@@ -111,6 +111,14 @@ function windows(
   return result;
 }
 
+/** A step before a door, half as high as its sill. */
+export function drawDoorstep(b: MeshBuilder, x: number, width: number, z: number): void {
+  const half = width / 2 + 0.35;
+  drawBox(b, 'flagstones', [x - half, -0.1, z], [x + half, SILL / 2, z + 0.55], {
+    hidden: ['bottom', 'south'],
+  });
+}
+
 export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): void {
   const half = shape.width / 2;
   const back = -shape.depth;
@@ -120,9 +128,7 @@ export function drawHouse(b: MeshBuilder, shape: HouseShape, look: HouseLook): v
   drawBox(b, look.plinth, [-half - 0.07, -0.6, back - 0.07], [half + 0.07, SILL, 0.07], {
     hidden: ['bottom'],
   });
-  drawBox(b, 'flagstones', [entrance - 0.95, -0.1, 0.07], [entrance + 0.95, SILL / 2, 0.62], {
-    hidden: ['bottom', 'south'],
-  });
+  drawDoorstep(b, entrance, DOOR.width, 0.07);
 
   for (let storey = 0; storey < shape.storeys; storey++) {
     const out = storey > 0 ? jetty : 0;

@@ -6,7 +6,7 @@ import type { MeshBuilder } from '../kit/mesh';
 import { drawWall, type Opening } from '../kit/panel';
 import { drawGabledRoof, drawHippedRoof } from '../kit/roofs';
 import { drawBox, drawColumn, drawCone, drawStairs } from '../kit/shapes';
-import { THRESHOLD } from './facade';
+import { drawDoorstep, THRESHOLD } from './facade';
 
 type Range = readonly [number, number];
 
@@ -142,6 +142,7 @@ function drawSteeple(b: MeshBuilder, door: Opening): void {
     depth: 0.2,
     frame: 'marble',
   };
+  drawDoorstep(b, 0, door.width, 0.2);
   const front: Opening = { ...door, left: w - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [w, 0], [-w, 0], 0.3, top, [front, rose, bell]);
   drawWall(b, wall, [-w, -6], [w, -6], 5, top, [{ ...bell, bottom: 5.5 }]);
@@ -192,6 +193,7 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   ] as const;
   const top = 10;
   drawBox(b, wall, [-half - 0.2, -0.6, -depth - 0.2], [half + 0.2, 0.3, 0.2], { hidden: ['bottom'] });
+  drawDoorstep(b, 0, door.width, 0.2);
   const entrance: Opening = { ...door, left: half - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [half, 0], [-half, 0], 0.3, top, [
     entrance,

@@ -122,11 +122,12 @@ function windmill(b: MeshBuilder): void {
   drawCone(b, 'shingles', [0, 0], 9.3, 11.8, 2.75, 12);
   drawBox(b, 'beam', [-0.2, high - 0.2, 1], [0.2, high + 0.2, before]);
   b.picture('doorPlank', [
-    [0.6, 0.4, 3.42],
-    [-0.6, 0.4, 3.42],
+    [0.6, 0.5, 3.42],
+    [-0.6, 0.5, 3.42],
     [-0.6, 2.5, 3.3],
     [0.6, 2.5, 3.3],
   ]);
+  drawBox(b, 'flagstones', [-0.9, -1, 3.3], [0.9, 0.22, 4.1], { hidden: ['bottom', 'south'] });
   for (const side of [-0.75, 0.6]) drawBox(b, 'beam', [side, 0.3, 3.1], [side + 0.15, 2.65, 3.5]);
   drawBox(b, 'beam', [-0.75, 2.5, 3], [0.75, 2.7, 3.5]);
   for (const yaw of [1.6, -1.6, Math.PI]) {
