@@ -4,6 +4,7 @@ import { seededRandom } from '../../src/core/random';
 import { npcOfIndividual } from '../../src/quests/individuals';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { restartQuest } from '../../src/quests/journal/restart';
+import { timeLeftOf } from '../../src/quests/journal/taskAnalysis';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { Quest } from '../../src/quests/machine/quest';
 import { makeQuestItem } from '../../src/quests/machine/questItems';
@@ -488,6 +489,17 @@ it('once the werewolf is dead, the hint leads back to the maid, not to the woman
   expect(nextStep(hunt)?.symbol).toBe('_barmaid');
   engine.handle({ kind: 'killed', uid: hunt.uid, symbol: '_werewolf' });
   expect(nextStep(hunt)?.symbol).toBe('_cyndassa');
+});
+
+it('the journal no longer asks for the key that the player has, and still counts the days to the meeting', () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const theft = engine.startQuest('S0000503')!;
+  theft.setTask('_S.13');
+  engine.handle();
+  engine.pickUp(theft.ref('_key'));
+  expect([...theft.log.values()].at(-1)?.of?.message).toBe(1025);
+  expect(timeLeftOf(theft)).toBe(theft.getClock('_keytime')!.length);
 });
 
 it('the hint leads to the captive for whom the offer promises gold, unless the player fetches the Oracle', () => {
