@@ -36,6 +36,8 @@ const CRAWL_SPEED = 1.6;
 const SQUARELY = 0.6;
 /** Metres by which a clinging body leans out, over the upper storey of a house or its eaves. */
 const LEAN_M = 0.6;
+/** How far it feels for the wall, which it may face at an angle. */
+const LEANING_REACH_M = LEAN_M / SQUARELY;
 /** Metres above the edge at which the feet are tried: on a roof, the upper side of the slope lifts the body. */
 const ON_ROOFS: readonly number[] = [0, 0.15, 0.32];
 /**
@@ -158,10 +160,13 @@ export class Climber implements BodyGuide {
   /** Climbs a bare wall: forwards is up, and a jump lets go. */
   #crawl(facing: Vec3, wish: MotorWish, seconds: number, jump: boolean): boolean {
     const { body } = this;
-    const reach = this.#crawling ? LEAN_M : undefined;
+    const reach = this.#crawling ? LEANING_REACH_M : undefined;
     const wall = nearestWall(body.collider, body.pos, facing, body.height, body.radius, reach);
-    if (!wall || wall.normal[0] * facing[0] + wall.normal[2] * facing[2] > -SQUARELY) return false;
+    if (!wall) return false;
     const [across, , along] = wall.normal;
+    const squareness = -(across * facing[0] + along * facing[2]);
+    if (squareness < SQUARELY) return false;
+    const away = wall.dist * squareness - body.radius;
     const up = -(wish.x * across + wish.z * along);
     if (!this.#crawling && up < 0.5) return false;
     if (jump && this.#crawling) {
@@ -171,25 +176,28 @@ export class Climber implements BodyGuide {
     if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST_M)) return true;
     const step = CRAWL_SPEED * seconds;
     const aside = (wish.x * along - wish.z * across) * step;
-    const moveTo = (rise: number, out: number): boolean => {
+    const moveTo = (rise: number, out: number, side: number): boolean => {
       const next: Vec3 = [
-        body.pos[0] + along * aside + across * out,
+        body.pos[0] + along * side + across * out,
         body.pos[1] + rise,
-        body.pos[2] - across * aside + along * out,
+        body.pos[2] - across * side + along * out,
       ];
       if (!body.hasRoom(next, body.height)) return false;
       // Above the wall there is nothing to hold on to.
-      if (rise > 0 && !nearestWall(body.collider, next, facing, body.height, body.radius, LEAN_M))
+      if (rise > 0 && !nearestWall(body.collider, next, facing, body.height, body.radius, LEANING_REACH_M))
         return false;
       for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
       return true;
     };
-    const isApart = wall.dist > body.radius + WALL_GAP + step;
-    const moved = (isApart && moveTo(up * step, -step)) || moveTo(up * step, 0);
+    const isApart = away > WALL_GAP + step;
+    const climbs = (side: number) =>
+      (isApart && moveTo(up * step, -step, side)) || moveTo(up * step, 0, side);
+    // A corner or the house next door stops the way aside, but not the way up.
+    const moved = climbs(aside) || (aside !== 0 && climbs(0));
     // At the foot of a wall the body stands again.
     if (!moved && !(up > 0 && this.#crawling)) return false;
     // Under an overhang it leans out, and under a ceiling it stays in place.
-    if (!moved && wall.dist + 2 * step < body.radius + LEAN_M) moveTo(0, step);
+    if (!moved && away + step < LEAN_M) moveTo(0, step, 0);
     body.velocity.fill(0);
     return true;
   }

@@ -250,6 +250,7 @@ test('a clinging body climbs over the upper storey of a house and onto its slopi
   const world = courtyard();
   box(world, 'house', [-20, 0, 10], [20, 3, 16]);
   box(world, 'upperStorey', [-20, 3, 9.75], [20, 5.9, 16]);
+  box(world, 'nextDoor', [0.5, 0, 8], [1, 5, 16]);
   const roof = [6.2, 6].flatMap((height) =>
     [9.4, 16].flatMap((z) => [-3, 3].flatMap((x) => [x, height + x * 0.88, z])),
   );
@@ -259,8 +260,8 @@ test('a clinging body climbs over the upper storey of a house and onto its slopi
   const climber = new Climber(body);
   body.guide = climber;
   climber.clings = true;
-  run(body, 5, { z: 1 });
-  expect([body.grounded, body.pos[1] > 6]).toEqual([true, true]);
+  run(body, 5, { x: 0.4, z: 1 });
+  expect([body.grounded, body.pos[1] > 5.5]).toEqual([true, true]);
 });
 
 test('hands grab a high ledge, move along it, and pull the body up', () => {
