@@ -794,6 +794,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   personName: SceneHost['personName'] = (person) =>
     this.talk.personName.first(person) ?? t('world.look.person');
   talkTo: SceneHost['talkTo'] = (person) => {
+    person.scene.stage.creatures.turnTo(this.body.pos, person.position);
     if (!this.talk.begins.first(person)) hudText(this.personName(person));
   };
   tryLock: SceneHost['tryLock'] = (lock, work) => this.doors.tryLock.first(lock, work) ?? false;

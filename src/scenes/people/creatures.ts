@@ -46,6 +46,8 @@ export interface Creature {
 
 /** Frames between two updates of a figure that is not visible. */
 const HIDDEN_UPDATE_FRAMES = 4;
+/** Metres between a person's place and the feet of their figure. */
+const SAME_PLACE_M = 0.1;
 
 export class Creatures implements PositionHolder {
   readonly added = new Emitter<[Creature]>();
@@ -98,6 +100,19 @@ export class Creatures implements PositionHolder {
       figure.position[1] = at[1];
       figure.position[2] = at[2];
       if (figure.yaw !== yaw) figure.yaw = yaw;
+    }
+  }
+
+  /**
+   * Stops the person at `place` and turns them to a point at once: a window that pauses the game may open before they
+   * could do so. People on seats stay as they are.
+   */
+  turnTo([x, , z]: Vec3, place: Vec3): void {
+    for (const creature of this.near(place, SAME_PLACE_M)) {
+      const { feet, figure } = creature;
+      if (!figure || figure.pose === 'sit') continue;
+      figure.pose = 'stand';
+      creature.yaw = Math.atan2(x - feet[0], z - feet[2]);
     }
   }
 

@@ -116,3 +116,12 @@ test('a sleeper sees nothing until they are woken, and then stands beside the be
   expect([...things].map(({ kind, position }) => [kind, position])).toEqual([['person', [9, 0, 2]]]);
   expect([people.witnesses([9, 0, 1]), release.mock.calls.length]).toEqual([[who], 1]);
 });
+
+test('a person turns to a player who talks to them from a few steps away, but not on a seat', async () => {
+  const { creatures } = await room();
+  const [standing, sitting] = creatures.all;
+  creatures.turnTo([3, 0, 0], [0, 0, 0]);
+  creatures.turnTo([3, 0, 0], [5, 0, 0]);
+  expect(standing!.yaw).toBeCloseTo(Math.PI / 2);
+  expect(sitting!.yaw).toBe(0);
+});
