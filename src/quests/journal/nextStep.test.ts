@@ -518,15 +518,17 @@ end quest
   });
 
   it.each([
-    { limit: '10:00', shared: null, hint: 'Wait until 21:00' },
-    { limit: '08:00', shared: null, hint: null },
-    { limit: '08:00', shared: 20 * 60, hint: 'Wait until 21:00' },
-  ])('shows until when to wait, unless the deadline comes first: $limit, $shared', (row) => {
-    const { limit, shared, hint } = row;
+    { limit: '10:00', end: 'end quest', shared: null, hint: 'Wait until 21:00' },
+    { limit: '08:00', end: 'end quest', shared: null, hint: null },
+    { limit: '08:00', end: 'end quest', shared: 20 * 60, hint: 'Wait until 21:00' },
+    { limit: '08:00', end: 'place npc _friend_ at _house_', shared: null, hint: 'Wait until 21:00' },
+  ])('shows until when to wait, unless the deadline comes first: $limit, $end, $shared', (row) => {
+    const { limit, end, shared, hint } = row;
     const logic = `start timer _limit_
+log 1099 step 0
 
 _limit_ task:
-end quest
+${end}
 
 _night_ task:
 daily from 21:00 to 23:59
@@ -539,7 +541,8 @@ _done_ task:
 killed _beast_
 
 ${RETURN}`;
-    const play = start(logic, { people: `${PEOPLE}Clock _limit_ ${limit}\n` });
+    const people = `${PEOPLE}Clock _limit_ ${limit}\n`;
+    const play = start(logic, { people, says: 'In =limit_ days.' });
     play.engine.host.sharedMinutes = () => shared;
     expect(card(play)).toBe(hint);
   });

@@ -31,7 +31,7 @@ import {
   WAITING,
   withNew,
 } from './steps';
-import { taskFailsQuest, timeLeftOf } from './taskAnalysis';
+import { deadlineOf, taskFailsQuest } from './taskAnalysis';
 
 /** Steps that have no effect if done too early. Others may be shown before their time. */
 const NOT_TOO_EARLY: readonly Deed[] = ['leave', 'read', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
@@ -388,7 +388,7 @@ class Search {
     const { host } = this.quest;
     const left = (MINUTES_PER_DAY + minute - (host.now() % MINUTES_PER_DAY)) % MINUTES_PER_DAY;
     // In a shared world, the hour is not that of the player's own clock, which the deadline follows.
-    if (host.sharedMinutes() === null && left > (timeLeftOf(this.quest) ?? Infinity)) return null;
+    if (host.sharedMinutes() === null && left > (deadlineOf(this.quest) ?? Infinity)) return null;
     return step('wait', '', null, '', hourText(minute));
   }
 

@@ -190,15 +190,17 @@ function isForetold(quest: Quest, clock: { readonly symbol: string }): boolean {
   return taskIsUsed(quest, clock) && entries.flat().some(({ text }) => text.includes(code));
 }
 
-/** Game minutes until the next deadline, otherwise until a meeting or danger that the journal names. Null if unknown. */
-export function timeLeftOf(quest: Quest): number | null {
-  const endsOf = (counts: typeof presses) =>
-    [...quest.resources.values()].flatMap((resource) =>
-      resource.kind === 'Clock' && resource.endsAt !== null && counts(quest, resource)
-        ? [resource.endsAt]
-        : [],
-    );
-  const deadlines = endsOf(presses);
-  const ends = deadlines.length > 0 ? deadlines : endsOf(isForetold);
+/** Game minutes until the first of these clocks runs out; null if none is running. */
+function minutesUntil(quest: Quest, counts: typeof presses): number | null {
+  const ends = [...quest.resources.values()].flatMap((resource) =>
+    resource.kind === 'Clock' && resource.endsAt !== null && counts(quest, resource) ? [resource.endsAt] : [],
+  );
   return ends.length > 0 ? Math.max(0, Math.min(...ends) - quest.host.now()) : null;
 }
+
+/** Game minutes until the next deadline; null if there is none. */
+export const deadlineOf = (quest: Quest): number | null => minutesUntil(quest, presses);
+
+/** Game minutes until the next deadline, otherwise until a meeting or danger that the journal names. Null if unknown. */
+export const timeLeftOf = (quest: Quest): number | null =>
+  deadlineOf(quest) ?? minutesUntil(quest, isForetold);
