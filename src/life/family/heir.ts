@@ -7,7 +7,7 @@ import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
 import { type ItemGroup, mayPartWith } from '../../rules/items/item';
 import { receive } from '../../rules/items/pack';
-import { isReworked } from '../../rules/items/provenance';
+import { isPlain } from '../../rules/items/refreshItems';
 import { traitOf } from './children';
 import { type Family, type FamilyMember, isFormerPlayer, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
@@ -80,8 +80,7 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
     const isWorn = character.items.some(
       (own) => own.templateIndex === item.templateIndex && own.group === item.group,
     );
-    const isPlain = !item.made && !item.rarity && !isReworked(item);
-    const isOldKit = CLOTHES.includes(item.group) && isWorn && isPlain;
+    const isOldKit = CLOTHES.includes(item.group) && isWorn && isPlain(item);
     if (mayPartWith(item) && !isOldKit) receive(character, { ...item, equipSlot: null });
   }
   // The quests of a parent are not inherited, and the heir's own would take their items for theirs.

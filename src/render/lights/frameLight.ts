@@ -24,7 +24,7 @@ const ROOM_SIDE: Vec3 = [0.5, 0.62, -0.605];
 const JUMP_MINUTES = 5;
 /** Fraction of a lightning flash that is left with the `calm` setting. */
 const CALM_FLASH = 0.2;
-/** Seconds between updates of the sky's colours: nobody sees it change in less. */
+/** Seconds between updates of the sky's colours: too short for a visible step. */
 const UPDATE_INTERVAL_S = 0.1;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;

@@ -11,8 +11,8 @@ const OWN = fieldsThat('piece');
  * Whether an item is like all others of its kind. Each item of a kind without a price, such as a letter or
  * deed, has its own.
  */
-const isPlain = (item: ItemRecord, { value }: ItemTemplate): boolean =>
-  value > 0 &&
+export const isPlain = (item: ItemRecord): boolean =>
+  (ITEM_TEMPLATES[item.templateIndex]?.value ?? 0) > 0 &&
   OWN.every((field) => {
     const own = item[field];
     return own === undefined || own === null || own === false || (Array.isArray(own) && own.length === 0);
@@ -20,7 +20,7 @@ const isPlain = (item: ItemRecord, { value }: ItemTemplate): boolean =>
 
 function fromTemplate(item: ItemRecord, template: ItemTemplate): Partial<ItemRecord> {
   const { group, name, value } = template;
-  return isPlain(item, template) ? { group, name, value: item.lent ? 0 : value } : { group };
+  return isPlain(item) ? { group, name, value: item.lent ? 0 : value } : { group };
 }
 
 /** Refreshes a list in place; returns how many items were refreshed. */
