@@ -58,8 +58,8 @@ test('from New Game out of the dungeon to a room at the inn, and the same after 
   const { gold } = await player.look();
   await player.askAnyone('A room for the night');
   await player.waitForWindow('A room for the night');
-  // Service lists ignore presses right after opening.
-  await pause(500);
+  // Rows of services ignore a double press.
+  await pause(700);
   await player.choose('One night');
   await player.press('Escape');
   await player.press('Escape');

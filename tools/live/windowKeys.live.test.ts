@@ -72,7 +72,7 @@ test('a held key closes only one window, and buys only once', async () => {
   await value(page, "turnTo('talk')");
   await press(page, 'Enter');
   await until('the services', async () => ((await count()) === 2 ? true : undefined));
-  await pause(500);
+  await pause(700);
   await holdKey(page, 'Enter', 20);
   const gold = 'document.querySelector(".layer:not([inert]) footer b").textContent';
   expect(await value(page, gold)).toBe('83 gold');
@@ -96,7 +96,7 @@ test('service lists ignore a double press, on opening and after a purchase', asy
     })()`,
   );
   expect(await shown()).toContain('90 gold');
-  await pause(500);
+  await pause(700);
   await value(
     page,
     `document.querySelector('${top} .row')
@@ -116,24 +116,23 @@ test('service lists ignore a double press, on opening and after a purchase', asy
   await until('the purchase', async () => ((await shown()).includes('83 gold') ? true : undefined));
 });
 
-test('a double-click does not confirm what takes two presses', async () => {
+test('a double press does not confirm what takes two presses', async () => {
   await value(page, "turnTo('journal')");
-  const click = (label: string, detail: number) =>
+  const click = (label: string) =>
     value(
       page,
-      `[...document.querySelectorAll('.quest button')].find((one) => one.textContent === '${label}')
-        .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: ${detail} }))`,
+      `[...document.querySelectorAll('.quest button')].find((one) => one.textContent === '${label}').click()`,
     );
   const text = () => value<string>(page, 'document.querySelector(".quest").textContent');
   const shows = (word: string) => until(word, async () => (await text()).includes(word) || undefined);
-  await click('More', 1);
+  await click('More');
   await shows('Abandon');
-  await click('Abandon', 1);
+  await click('Abandon');
   await shows('Click again');
-  await click('Click again', 2);
-  await pause(100);
+  await click('Click again');
+  await pause(700);
   expect(await text()).toContain('Click again');
-  await click('Click again', 1);
+  await click('Click again');
   await shows('Abandon');
 });
 

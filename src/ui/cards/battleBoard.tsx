@@ -44,12 +44,6 @@ const CHIPS = {
   fallen: ['cards.kingsGambit.chip.fallenMine', 'cards.kingsGambit.chip.fallenTheirs'],
 } as const;
 
-/**
- * Milliseconds after a battle until "Play again" has the focus. Until then it stays on the board: a second press after
- * the last blow must not stake gold again.
- */
-const PAUSE_AFTER_END_MS = 800;
-
 type NameOf = (fighter: Fighter) => string;
 
 /** How a battle has ended. */
@@ -108,14 +102,7 @@ export function BattleBoard(props: {
       refusal && t(`cards.kingsGambit.refuse.${refusal}`, { piece: name(piece), target: name(target) }),
     );
   };
-  useEffect(() => {
-    if (!end) {
-      focusFirst(body.current);
-      return;
-    }
-    const timer = setTimeout(() => focusFirst(body.current), PAUSE_AFTER_END_MS);
-    return () => clearTimeout(timer);
-  }, [mine, isOver, end !== null]);
+  useEffect(() => focusFirst(body.current), [mine, isOver, end !== null]);
   useEffect(() => {
     arm(false);
     setMessage(null);
@@ -291,7 +278,7 @@ export function BattleBoard(props: {
         )}
         {!isOver && !watches && (
           <div class="buttons">
-            <Button onPress={() => (isArmed ? giveUp() : arm(true))} confirms={isArmed}>
+            <Button onPress={() => (isArmed ? giveUp() : arm(true))} ignoresDoublePress={isArmed}>
               {isArmed
                 ? t('cards.kingsGambit.press.armed')
                 : stake > 0

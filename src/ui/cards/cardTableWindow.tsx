@@ -1,6 +1,6 @@
 /** The card table's window: the choice of game, stakes and opponents, then the table itself. */
 
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { Person } from '../../life/towns/resident';
 import { type CardTable, YOU } from '../../rules/cards/cardTable';
 import { COLS, ROWS } from '../../rules/cards/gambit/battle';
@@ -54,8 +54,6 @@ export interface CardsHost {
 
 /** Thinking time of a computer opponent in milliseconds. */
 const THINKING_MS = 850;
-/** "Next hand" is where "Call" was. A second press must not deal before the player has seen who won. */
-const PAUSE_AFTER_HAND_MS = 800;
 /** Milliseconds between checks which game other players have chosen. */
 const CHECK_INTERVAL_MS = 1000;
 
@@ -211,13 +209,6 @@ function Table(
     does();
     changed();
   };
-  const endedAt = useRef(0);
-  useEffect(() => {
-    if (turn === null) endedAt.current = performance.now();
-  }, [turn]);
-  const playNext = () => {
-    if (performance.now() - endedAt.current > PAUSE_AFTER_HAND_MS) act(() => table.next());
-  };
   useEffect(() => {
     if (turn === null || turn === YOU) return;
     const timer = setTimeout(() => act(() => table.playNpcTurn()), THINKING_MS);
@@ -233,7 +224,7 @@ function Table(
       {turn === null ? (
         <>
           {table.canContinue && (
-            <Button main first onPress={playNext}>
+            <Button main first ignoresDoublePress onPress={() => act(() => table.next())}>
               {t('cards.holdem.press.next')}
             </Button>
           )}

@@ -196,7 +196,7 @@ function Gambit(props: {
           giveUp={() => settle(game)}
           after={
             <>
-              <Button main first onPress={() => start(game.foe)}>
+              <Button main first ignoresDoublePress onPress={() => start(game.foe)}>
                 {t('cards.kingsGambit.press.again')}
               </Button>
               <Button onPress={() => setGame(null)}>{t('cards.kingsGambit.press.changeArmy')}</Button>

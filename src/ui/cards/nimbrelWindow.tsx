@@ -129,7 +129,7 @@ function Nimbrel(props: {
           lostCard={played.lostCard}
           news={played.lostCard === null ? '' : lostCardText(played, played.lostCard)}
           after={
-            <Button main first onPress={() => setPlayed(null)}>
+            <Button main first ignoresDoublePress onPress={() => setPlayed(null)}>
               {t('cards.nimbrel.press.again')}
             </Button>
           }

@@ -411,7 +411,7 @@ function Game(props: {
     <SitButton host={host} disabled={isFull} />
   ) : (
     <>
-      <Button main first onPress={() => host.unready()}>
+      <Button main first ignoresDoublePress onPress={() => host.unready()}>
         {t('cards.nimbrel.press.again')}
       </Button>
       <Button onPress={leave}>{t('cards.kingsGambit.rarezi.press.regulars')}</Button>

@@ -96,7 +96,7 @@ export function Commissions({ desk, player, region, showMessage }: Props) {
           {row.isForMe && (
             <ActionRow
               label={t(armed.value === row.id ? 'prof.work.declineArmed' : 'prof.work.decline')}
-              confirms={armed.value === row.id}
+              ignoresDoublePress={armed.value === row.id}
               onPress={() => decline(row)}
             />
           )}

@@ -73,7 +73,7 @@ export function Disenchanting(props: {
           label={itemName(item)}
           note={textOf(essenceIn(item, work)!)}
           value={t(armed.value === item ? 'prof.page.enchant.armed' : 'prof.page.enchant.go')}
-          confirms={armed.value === item}
+          ignoresDoublePress={armed.value === item}
           onPress={() => press(item)}
         />
       ))}

@@ -269,7 +269,7 @@ function Paths({
           note={t(`prof.path.${path}.note`)}
           value={state(path)}
           disabled={!isOpen}
-          confirms={armed.value === path}
+          ignoresDoublePress={armed.value === path}
           onPress={() => press(path)}
         />
       ))}

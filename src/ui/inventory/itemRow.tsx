@@ -43,6 +43,8 @@ export interface ItemRowProps {
   readonly first?: boolean;
   /** It is in the basket. */
   readonly staged?: boolean;
+  /** As for a `Button`. */
+  readonly ignoresDoublePress?: boolean;
   onPress(): void;
   onSecond?(): void;
   onFocused?(): void;
@@ -50,7 +52,8 @@ export interface ItemRowProps {
   onGrab?(press: PointerEvent): void;
 }
 
-export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocused, onGrab }: ItemRowProps) {
+export function ItemRow(props: ItemRowProps) {
+  const { item, value, first, staged, ignoresDoublePress, onPress, onSecond, onFocused, onGrab } = props;
   const full = item.maxCondition ?? 0;
   const share = full > 0 && !isArrow(item) ? (item.currentCondition ?? 0) / full : null;
   const worn = typeof item.equipSlot === 'number';
@@ -60,6 +63,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocus
       class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''}`}
       data-rarity={rarityShown(item)}
       data-first={first ? '' : undefined}
+      data-ignores-double-press={ignoresDoublePress ? '' : undefined}
       data-item={itemId(item)}
       data-tells={onFocused ? '' : undefined}
       aria-description={worn ? t('gear.isWorn') : staged ? t('trade.isChosen') : undefined}

@@ -74,7 +74,12 @@ function ConfirmButton(props: {
   const isArmed = armed === deed;
   const label = isArmed ? t(`chronicle.quests.${deed}ArmedLabel`) : t(`chronicle.quests.${deed}Label`);
   return (
-    <Button onPress={press} confirms={isArmed} label={label} title={t(`chronicle.quests.${deed}Title`)}>
+    <Button
+      onPress={press}
+      ignoresDoublePress={isArmed}
+      label={label}
+      title={t(`chronicle.quests.${deed}Title`)}
+    >
       {isArmed ? t(`chronicle.quests.${deed}Armed`) : t(`chronicle.quests.${deed}`)}
     </Button>
   );
@@ -195,7 +200,7 @@ function Bounty(props: { readonly hunt: Hunt; readonly host: JournalHost; readon
       <h3>{hunt.name}</h3>
       <p>{hunt.text}</p>
       <div class="buttons">
-        <Button onPress={abandon} confirms={armed.value}>
+        <Button onPress={abandon} ignoresDoublePress={armed.value}>
           {t(`pause.journal.${armed.value ? 'abandonArmed' : 'abandon'}`)}
         </Button>
       </div>
@@ -246,7 +251,7 @@ function Notes(props: { readonly notes: readonly Note[]; readonly host: JournalH
         <p key={row}>{row}</p>
       ))}
       <div class="buttons">
-        <Button onPress={strike(note)} confirms={armed.value === note}>
+        <Button onPress={strike(note)} ignoresDoublePress={armed.value === note}>
           {t(armed.value === note ? 'pause.journal.removeArmed' : 'pause.journal.remove')}
         </Button>
       </div>
@@ -310,7 +315,7 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
       footer={
         <>
           {isEnded && finished.length > 0 && (
-            <Button onPress={clear} confirms={clearing.value}>
+            <Button onPress={clear} ignoresDoublePress={clearing.value}>
               {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
             </Button>
           )}

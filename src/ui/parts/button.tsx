@@ -11,8 +11,8 @@ export interface ButtonProps {
   readonly submits?: boolean;
   /** Has the focus when its window opens. */
   readonly first?: boolean;
-  /** Its press confirms the one before. A double-click counts as one press. */
-  readonly confirms?: boolean;
+  /** It confirms the press before, or appears where another control was: only a separate press counts. */
+  readonly ignoresDoublePress?: boolean;
   readonly label?: string;
   /** The tooltip. */
   readonly title?: string | undefined;
@@ -27,7 +27,7 @@ export function Button(props: ButtonProps) {
     disabled = false,
     keepsFocus = false,
     first,
-    confirms,
+    ignoresDoublePress,
     label,
     title,
     children,
@@ -40,7 +40,7 @@ export function Button(props: ButtonProps) {
       disabled={disabled && !keepsFocus}
       aria-disabled={disabled && keepsFocus ? true : undefined}
       data-first={first ? '' : undefined}
-      data-confirms={confirms ? '' : undefined}
+      data-ignores-double-press={ignoresDoublePress ? '' : undefined}
       aria-label={label}
       title={title}
     >

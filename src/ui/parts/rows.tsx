@@ -28,7 +28,7 @@ export function ActionRow(
     readonly opens?: boolean;
     readonly first?: boolean;
     /** As for a `Button`. */
-    readonly confirms?: boolean;
+    readonly ignoresDoublePress?: boolean;
     readonly title?: string | undefined;
     onPress(): void;
   },
@@ -40,7 +40,7 @@ export function ActionRow(
       title={props.title}
       disabled={props.disabled}
       data-first={props.first ? '' : undefined}
-      data-confirms={props.confirms ? '' : undefined}
+      data-ignores-double-press={props.ignoresDoublePress ? '' : undefined}
       onClick={props.onPress}
     >
       <RowText {...props} />

@@ -210,16 +210,24 @@ function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): v
 
 const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.value;
 
+/** Milliseconds in which a second press, also of a key or a pad, was meant for what was there before. */
+const DOUBLE_PRESS_MS = 600;
 /** The window of the last click. Null for the page below all windows. */
 let clickedLayer: Element | null = null;
+let clickedAt = Number.NEGATIVE_INFINITY;
 
-/** Drops the second click of a double-click if it would go to a different window, or confirm the first one. */
+/** Drops the second click of a double-click in another window, and double presses of controls that ignore them. */
 function dropSecondClick(event: MouseEvent): void {
   const target = event.target as Element;
   const layer = target.closest?.('.layer') ?? null;
-  const confirms = Boolean(target.closest?.('[data-confirms]'));
-  if (event.detail > 1 && (layer !== clickedLayer || confirms)) event.stopImmediatePropagation();
+  const isDouble = event.detail > 1 || event.timeStamp - clickedAt < DOUBLE_PRESS_MS;
+  if (isDouble && target.closest?.('[data-ignores-double-press]')) {
+    event.stopImmediatePropagation();
+    return;
+  }
+  if (event.detail > 1 && layer !== clickedLayer) event.stopImmediatePropagation();
   clickedLayer = layer;
+  clickedAt = event.timeStamp;
 }
 
 let attached = false;

@@ -1,7 +1,6 @@
 /** Services for gold, one per row: repairs, training, spells, identifying items. */
 
 import { useSignal } from '@preact/signals';
-import { useRef } from 'preact/hooks';
 import type { ItemRecord } from '../../rules/items/item';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { NoticeLine, useNotice } from '../parts/notice';
@@ -10,9 +9,6 @@ import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
-
-/** Debounce time after opening the list and after a purchase: a double press must not buy the next row. */
-const DOUBLE_PRESS_MS = 400;
 
 export interface Service {
   readonly label: string;
@@ -40,7 +36,6 @@ export interface ServiceListHost {
 function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
   const redraw = useSignal(0);
   const notice = useNotice();
-  const pressedAt = useRef(performance.now());
   void redraw.value;
   const services = host.services();
   return (
@@ -59,16 +54,15 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       {services.map(({ label, item, note, price, disabled, leaves, buy }, index) => {
         const value = t('trade.price', { gold: price });
         const press = () => {
-          const now = performance.now();
-          if (now - pressedAt.current < DOUBLE_PRESS_MS) return;
           const canPay = price <= host.gold();
-          if (canPay) pressedAt.current = now;
           if (canPay && leaves) closeAllWindows();
           if (canPay) notice.say(buy() ?? '');
           else notice.refuse(t('trade.refuse.tooPoor'));
           redraw.value++;
         };
-        if (item) return <ItemRow key={itemId(item)} item={item} value={value} onPress={press} />;
+        // A double press must not buy the next row.
+        if (item)
+          return <ItemRow key={itemId(item)} item={item} value={value} ignoresDoublePress onPress={press} />;
         return (
           <ActionRow
             key={`${index} ${label}`}
@@ -76,6 +70,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
             note={note}
             value={value}
             disabled={disabled === true}
+            ignoresDoublePress
             onPress={press}
           />
         );
