@@ -16,6 +16,7 @@ import {
   drawShipHull,
   drawThwart,
   drawWheel,
+  drawWheelPost,
   type Hull,
 } from './ships';
 
@@ -134,13 +135,16 @@ const DRAWN: Readonly<Record<string, Drawn>> = {
 };
 
 export function addBoatModels(store: ModelStore): void {
-  for (const { name, model, sail, furled, headsail, spar, oar, rudder, door } of HULLS) {
+  for (const { name, model, sail, furled, headsail, spar, oar, rudder, door, steers, helm } of HULLS) {
     const drawn = DRAWN[name];
     if (!drawn) throw new Error(`[province] nobody has drawn a ${name}`);
     // Several ships use the same sails, so each model is only drawn once.
     const part = (id: number | null, draw: (b: MeshBuilder) => void) =>
       id !== null && store.named(`boat ${id}`, draw, id);
-    part(model, drawn.hull);
+    part(model, (b) => {
+      drawn.hull(b);
+      if (steers && drawn.rudder === drawWheel) drawWheelPost(b, steers, helm[1]);
+    });
     part(sail, (b) => drawn.sail?.(b, true));
     part(furled, (b) => drawn.sail?.(b, false));
     part(headsail, drawHeadsail);

@@ -204,6 +204,14 @@ export function drawWheel(b: MeshBuilder): void {
   }
 }
 
+/** The post that carries the wheel, from the deck to its hub. */
+export function drawWheelPost(b: MeshBuilder, [x, y, z]: Vec3, deck: number): void {
+  drawBox(b, 'woodDark', [x - 0.09, deck, z + 0.08], [x + 0.09, y + 0.1, z + 0.24], { hidden: ['bottom'] });
+  drawBox(b, 'iron', [x - 0.025, y - 0.025, z], [x + 0.025, y + 0.025, z + 0.08], {
+    hidden: ['north', 'south'],
+  });
+}
+
 /** A two-sided cabin door, with its hinge at the left edge. */
 export function drawCabinDoor(b: MeshBuilder): void {
   const leaf = (x0: number, x1: number) =>
