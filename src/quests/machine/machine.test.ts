@@ -129,6 +129,13 @@ describe('a text', () => {
     expect(quest.getPerson('_friend')?.home?.buildingName).toBe('Mill House');
   });
 
+  it('uses another type of house in a town without the one that it wants', () => {
+    const { engine } = start('', { people: 'Place _house_ local house4\n' });
+    const { findSite } = engine.host;
+    engine.host.findSite = (query) => (query.type === BUILDING.House4 ? null : findSite(query));
+    expect(engine.setUp('T')?.getPlace('_house')?.siteDetails.siteType).toBe('Building');
+  });
+
   it('speaks of one god: that of the giver in a temple, otherwise any', () => {
     const { engine, quest } = start('say 1000\n', { says: 'By %god, %god!' });
     const gods = ['Mara', 'Arkay'];

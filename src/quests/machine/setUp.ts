@@ -181,6 +181,8 @@ class SiteFinder {
       const kind = domain === 1 ? 'dungeon' : domain === 2 ? 'exterior' : 'building';
       const isReward = !placesUsed(this.quest).has(symbol);
       site = this.find(scope, { kind, type, detail, isReward }, this.goesFar);
+      // Small towns do not have every type of house.
+      if (kind === 'building' && type >= BUILDING.House1) site ??= this.find(scope, ANY_HOUSE, this.goesFar);
     } else site = host.findPermanentSite(name, numbers);
     if (!site) throw new Error(`there is no ${scope} ${name} for ${symbol}`);
     this.chosen.push(site);
