@@ -331,12 +331,15 @@ export function drawShipHull(
   });
   drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2], { hidden: [] });
   for (const x of [-1.35, 0.65]) {
-    b.picture('windowLeaded', [
-      [x + 0.7, deck + 0.9, front + 0.03],
-      [x, deck + 0.9, front + 0.03],
-      [x, deck + 1.7, front + 0.03],
-      [x + 0.7, deck + 1.7, front + 0.03],
-    ]);
+    const window = (left: number, right: number, z: number) =>
+      b.picture('windowLeaded', [
+        [left, deck + 0.9, z],
+        [right, deck + 0.9, z],
+        [right, deck + 1.7, z],
+        [left, deck + 1.7, z],
+      ]);
+    window(x + 0.7, x, front + 0.03);
+    window(x, x + 0.7, inner - 0.03);
   }
   b.within([2, deck, front + 2.9], Math.PI, () =>
     drawStairs(b, 'woodLight', -0.45, 0.45, 2.42, 2.7, { sides: 'woodDark' }),
