@@ -61,7 +61,7 @@ export function ClassicInventory({
         {notice.text ||
           (shown && (
             <ItemPaper item={shown} wearer={entity}>
-              {buyersText(shown)}
+              <div>{buyersText(shown)}</div>
             </ItemPaper>
           ))}
         <QuickKeys
