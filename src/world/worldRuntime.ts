@@ -782,7 +782,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   isEmptied: SceneHost['isEmptied'] = (site) => this.quests.isEmptied(site);
   streetsShunned: SceneHost['streetsShunned'] = () =>
     racialSuppressPopulationSpawns(this.player) ||
-    (this.controller.mode === 'exterior' && this.combat.clearsStreets.first() !== null);
+    (this.controller.mode === 'exterior' && this.combat.clearsStreets());
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personLabel: SceneHost['personLabel'] = (person) => {
     const trade = tradeAtWork(person);

@@ -55,7 +55,7 @@ const FADE_SECONDS = 0.8;
 /** Seconds for which an attack keeps people standing, and its radius in metres. */
 const [ALARM_SECONDS, ALARM_RADIUS_M] = [25, 14];
 /** Metres from the player within which people leave while the streets are shunned. */
-const SHUNNED_RADIUS_M = 30;
+export const SHUNNED_RADIUS_M = 30;
 /**
  * Seconds of pushing after which a person steps aside, how far in metres, and the player's distance at which
  * they return.

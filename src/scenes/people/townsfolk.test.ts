@@ -13,6 +13,8 @@ import { Creatures } from './creatures';
 import { Footprints } from './streetGrid';
 import { petThing, Townsfolk } from './townsfolk';
 
+/** Streets on the town map. */
+const WAY = 255;
 const STALL = { x: 50, z: 50, yaw: 0 };
 vi.mock(import('../../life/towns/outings'), async (original) => ({
   ...(await original()),
@@ -21,7 +23,8 @@ vi.mock(import('../../life/towns/outings'), async (original) => ({
   },
 }));
 
-test('a customer at a market stall runs home after an attack', async () => {
+/** A customer at a market stall, and the player beside it. */
+function market(blocks = 1) {
   const customer = { id: 'ada', home: 1, job: 'hand', look: 'northWomanA', coat: 0, seed: 1 };
   const living = {
     watching: new Set(),
@@ -32,22 +35,26 @@ test('a customer at a market stall runs home after an attack', async () => {
   };
   const block = {
     name: '',
-    fldHeader: { autoMapData: new Uint8Array(64 * 64) },
+    fldHeader: { autoMapData: new Uint8Array(64 * 64).fill(WAY) },
     scenery: { models: [], flats: [] },
   };
   const location = { exterior: { exteriorData: { width: 1, height: 1 } }, mapTableData: { mapId: 1 } };
-  const plan = { location, blocks: [{ block, column: 0, row: 0, x: 0, z: 0 }] } as unknown as TownPlan;
+  const plan = {
+    location,
+    blocks: Array(blocks).fill({ block, column: 0, row: 0, x: 0, z: 0 }),
+  } as unknown as TownPlan;
   const stage = {
     art: { showArchives: async () => {}, renderer: { createFigure: () => ({ release() {} }) } },
     creatures: new Creatures(),
     things: new Things(),
   };
   const host = {
+    isShunned: false,
     // biome-ignore lint/correctness/useYield: there is nothing to wait for.
     *settleTown() {
       return living;
     },
-    streetsShunned: () => false,
+    streetsShunned: () => host.isShunned,
   };
   const folk = runToEnd(
     Townsfolk.settle(
@@ -64,15 +71,31 @@ test('a customer at a market stall runs home after an attack', async () => {
       await Promise.resolve();
     }
   };
+  const bodies = (kind: 'guard' | 'walker') => stage.creatures.all.filter((one) => one.kind === kind);
   const away = () => {
     const body = stage.creatures.all.find(({ living }) => living);
     return body ? Math.hypot(body.feet[0] - STALL.x, body.feet[2] - STALL.z) : Infinity;
   };
+  return { host, stage, pass, away, bodies };
+}
+
+test('a customer at a market stall runs home after an attack', async () => {
+  const { stage, pass, away } = market();
   await pass(20);
   expect(away()).toBeLessThan(1);
   stage.creatures.all.find(({ living }) => living)?.struck?.(false);
   await pass(5);
   expect(away()).toBeGreaterThan(5);
+});
+
+test('a danger in the streets sends people home, but not the guards', async () => {
+  const { host, pass, away, bodies } = market(16);
+  await pass(20);
+  const guards = bodies('guard');
+  expect([away() < 1, guards.length > 0]).toEqual([true, true]);
+  host.isShunned = true;
+  await pass(60);
+  expect([away(), bodies('guard')]).toEqual([Infinity, guards]);
 });
 
 test('a dog barks at a player who uses it, and a cat mews', () => {

@@ -24,6 +24,7 @@ import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
 import type { Creature } from './creatures';
+import { SHUNNED_RADIUS_M } from './standingPeople';
 import { type Footprints, StreetGrid } from './streetGrid';
 import { StreetWalker } from './streetWalker';
 
@@ -47,11 +48,11 @@ const PLANS_AT_FIRST = 6;
 /** Maximum number of path searches per frame. */
 const PATHS_PER_FRAME = 1;
 /**
- * Metres at which a death is seen; at which people flee from an attack, a death and a player in the shape of a
- * beast; and their speed in metres per second.
+ * Metres at which a death is seen; at which people flee from an attack and a death; and their speed in metres per
+ * second.
  */
 const WITNESS_RADIUS_M = 24;
-const [FROM_A_BLOW, FROM_A_DEATH, FROM_A_BEAST, FLIGHT] = [7, 16, 30, 3.4];
+const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
 /** People who are not visible are updated every so many frames. */
 const UPDATE_CYCLE = 4;
 /** A longer step in game minutes means resting or travelling. */
@@ -244,11 +245,11 @@ export class Townsfolk {
       const { walker, role } = body;
       const away = lengthOf(walker.x - px, walker.z - pz);
       const seen = away < VIEW_DISTANCE_M && this.grid.sees(walker.x, walker.z, px, pz);
-      if (isShunned && seen && away < FROM_A_BEAST && !walker.creature.dead) this.#flee(body);
       if (walker.creature.dead) {
         if (!seen) this.#remove(body);
         continue;
       }
+      if (isShunned && seen && away < SHUNNED_RADIUS_M && role.kind !== 'guard') this.#flee(body);
       if (role.kind === 'resident') {
         present.add(role.res);
         if (!wanted.has(role.res) && (!seen || this.#fresh)) this.#remove(body);

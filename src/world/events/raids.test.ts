@@ -70,8 +70,7 @@ function friendIn(
   });
   before(raids);
   played.emit(2);
-  const clearsStreets = () => world.combat.clearsStreets.first() !== null;
-  return { raids, foeDied, played, clock, memory, fights, smoke, isFree: () => isFree, clearsStreets };
+  return { raids, foeDied, played, clock, memory, fights, smoke, isFree: () => isFree, world };
 }
 
 test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
@@ -115,11 +114,11 @@ test('a raid does not start for a beginner, but they may help friends in theirs'
 
 test('people stay off the streets until the raid ends', () => {
   const { begins, ends } = raidToday();
-  const { clearsStreets, clock, played } = friendIn(begins + 1);
-  expect(clearsStreets()).toBe(true);
+  const { world, clock, played } = friendIn(begins + 1);
+  expect(world.combat.clearsStreets()).toBe(true);
   clock.worldMinutes = ends;
   played.emit(2);
-  expect(clearsStreets()).toBe(false);
+  expect(world.combat.clearsStreets()).toBe(false);
 });
 
 test('each fallen raider counts once, whichever friend has struck it and whichever game moves it', () => {

@@ -97,7 +97,7 @@ export class Raids {
     const { hud, played, talk, events } = world;
     talk.rumour.answer('raids', (random) => this.#rumour(random));
     hud.duty.answer('raid', () => this.#duty());
-    world.combat.clearsStreets.answer('raids', () => this.#raid !== null || null);
+    world.combat.clearsStreets.answer('raids', () => this.#raid !== null);
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
       // Spared raiders were counted already.

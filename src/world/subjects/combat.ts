@@ -35,7 +35,7 @@ export class Combat {
     'violence',
   );
   /** Whether people hide from a fight in the streets. */
-  readonly clearsStreets = query<[], true>()('raids');
+  readonly clearsStreets = answeredBy<[], boolean>()('raids');
   /** Whether companions must stay away, as in the arena. */
   readonly alone = answeredBy<[], boolean>()('arena');
   /** The player is a prisoner, who is fed and can sleep. */
