@@ -30,6 +30,7 @@ import {
   piecesOn,
   put,
   STORES_CAPACITY,
+  sendToStores,
   storeAll,
   stow,
   takeFromStores,
@@ -253,13 +254,19 @@ describe('materials', () => {
     expect([heldOn(work.goods.stores, writ.index), heldOn(work.goods.bag, writ.index)]).toEqual([50, 4]);
   });
 
-  it('go into the bag, but gems into the pack, from which they are set into things', () => {
-    const ada = testCharacter();
-    const { goods } = newWork();
-    for (const name of ['Ruby', 'Iron']) stow(goods, ada.items, templateNamed(name).index, 2);
-    expect(ada.items.map(({ name }) => name)).toEqual(['Ruby']);
-    expect([...goods.bag.keys()]).toEqual([templateNamed('Iron').index]);
-  });
+  it.each([
+    ['bag', stow],
+    ['stores', sendToStores],
+  ] as const)(
+    'go into the %s, but gems into the pack, from which they are set into things',
+    (to, putAway) => {
+      const ada = testCharacter();
+      const { goods } = newWork();
+      for (const name of ['Ruby', 'Iron']) putAway(goods, ada.items, templateNamed(name).index, 2);
+      expect(ada.items.map(({ name }) => name)).toEqual(['Ruby']);
+      expect([...goods[to].keys()]).toEqual([templateNamed('Iron').index]);
+    },
+  );
 
   it('still count as gathered after the player has made room in the bag', () => {
     const ada = testCharacter();

@@ -15,7 +15,7 @@ import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, MASTERWORK, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, RECIPES, type Recipe, sampleOf } from './recipes';
 import { type StationId, stationOf } from './stations';
-import { type AtHand, put, reachable, stow, use } from './stores';
+import { type AtHand, reachable, sendToStores, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** The place of work: a shop takes a fee, the player's own station is free. */
@@ -260,8 +260,8 @@ export function make(
   }
   if (item && (recipe.family === 'materials' || recipe.family === 'transmuter')) {
     // Materials go to the Stores if the station is near them.
-    if (bench.nearStores) put(goods.stores, item.templateIndex, { own: count });
-    else stow(goods, bench.pack, item.templateIndex, count);
+    const putAway = bench.nearStores ? sendToStores : stow;
+    putAway(goods, bench.pack, item.templateIndex, count);
   } else if (item) {
     item.stackCount = count;
     addItemToList(bench.pack, item);

@@ -126,14 +126,14 @@ export const noGoods = (): Goods => ({
   silver: 0,
 });
 
-/** Whether a material goes into the bag. Gems do not: they can be set into things of the pack. */
-const isForBag = (index: number): boolean =>
+/** Whether bag and Stores take a material. Gems stay in the pack, from which they are set into magic items. */
+const isKept = (index: number): boolean =>
   MATERIALS_OF_WORK.has(index) && templateOf(index)?.group !== 'Gems';
 
 /** Puts gathered material into the bag, and the rest into the pack. */
 export function stow(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
   const { bag } = goods;
-  const room = isForBag(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
+  const room = isKept(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
   const rest = count - own;
@@ -148,7 +148,7 @@ function putInPack(goods: Goods, pack: ItemRecord[], index: number, count: numbe
 
 /** Sends gathered material directly to the Stores, and the rest into bag and pack. */
 export function sendToStores(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
-  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, STORES_CAPACITY - heldOn(goods.stores, index)) : 0;
+  const room = isKept(index) ? Math.max(0, STORES_CAPACITY - heldOn(goods.stores, index)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(goods.stores, index, { own, fine: Math.min(fine, own) });
   if (count > own) stow(goods, pack, index, count - own);
@@ -234,13 +234,8 @@ export function storeAll({ bag, stores, overflow }: Goods, pack: ItemRecord[]): 
 
 /** Whether the Stores accept an item from the pack: not food and gems. */
 function isStored(item: ItemRecord): boolean {
-  const { templateIndex, group } = item;
-  return (
-    MATERIALS_OF_WORK.has(templateIndex) &&
-    group !== 'Gems' &&
-    plain(item, templateIndex) &&
-    item.foodStage === undefined
-  );
+  const { templateIndex } = item;
+  return isKept(templateIndex) && plain(item, templateIndex) && item.foodStage === undefined;
 }
 
 // --- Saves
@@ -305,7 +300,7 @@ export function takeFromStores(
 ): Taken {
   const { bag, stores } = goods;
   const count = Math.min(wished, heldOn(stores, index));
-  const room = carrying && isForBag(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
+  const room = carrying && isKept(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const intoBag = Math.min(count, room);
   if (intoBag > 0) put(bag, index, draw(stores, index, intoBag));
   const rest = count - intoBag;
