@@ -228,7 +228,7 @@ function Table(
               {t('cards.holdem.press.next')}
             </Button>
           )}
-          <Button first={!table.canContinue} onPress={back}>
+          <Button first={!table.canContinue} ignoresDoublePress onPress={back}>
             {t('cards.holdem.press.stakes')}
           </Button>
         </>

@@ -588,7 +588,7 @@ function HoldemTable(props: {
           </p>
           {hand.turn === null
             ? mine && (
-                <Button main first onPress={() => act({})}>
+                <Button main first ignoresDoublePress onPress={() => act({})}>
                   {t('cards.holdem.press.next')}
                 </Button>
               )
