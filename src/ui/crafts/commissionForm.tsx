@@ -38,8 +38,8 @@ function CommissionForm({ desk, region, onPosted, close }: FormProps) {
   const wished = useSignal<number | null>(null);
   const notice = useNotice();
   const isBusy = useSignal(false);
-  // What was refused may have been put right.
-  useEffect(() => notice.say(), [recipe.value, isNamed.value, crafter.value, wished.value]);
+  // The refusal may not apply to the new choice.
+  useEffect(() => notice.say(), [recipe.value, quality.value, isNamed.value, crafter.value, wished.value]);
   const fair = recipe.value ? fairPay(recipe.value, quality.value) : 0;
   const pay = wished.value ?? fair;
 
