@@ -15,7 +15,7 @@ import { Voyages } from './voyages';
 const HARBOUR = { x: 10, y: 20 };
 
 /** A voyage interrupted by pirates. The player is on the deck of a ship in a harbour. */
-function raided() {
+function raided(port = 'Whitgate') {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({ scripts: { 'VUR_SHIP_ATTACK_PIRATE.txt': raid, 'VUR_SHIP_BASE.txt': tidy } });
@@ -37,7 +37,7 @@ function raided() {
       maps: {
         placeOn: () => null,
         atMapId: () => ({ region: 0, location: 0 }),
-        getRegion: () => ({ mapNames: ['Whitgate'] }),
+        getRegion: () => ({ mapNames: [port] }),
       },
     },
     moveTo,
@@ -53,13 +53,16 @@ function raided() {
   return { engine, voyages, pos, streamer, moveTo, untilVisible, world, game };
 }
 
-test('after a raid, a player who is still on board arrives at the destination, and reads where', async () => {
-  const { engine, voyages, moveTo } = raided();
+test.each([
+  ['Whitgate', 'You step ashore at Whitgate.'],
+  ['', 'You step ashore.'],
+])('after a raid, a player on board arrives at the destination "%s", and reads where', async (port, line) => {
+  const { engine, voyages, moveTo } = raided(port);
   const hud = vi.spyOn(notify, 'hudText');
   voyages.update();
   expect(engine.quests.size).toBe(1);
   engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
-  await vi.waitFor(() => expect(hud).toHaveBeenCalledWith('You step ashore at Whitgate.'));
+  await vi.waitFor(() => expect(hud).toHaveBeenCalledWith(line));
   expect(moveTo).toHaveBeenCalledTimes(1);
 });
 

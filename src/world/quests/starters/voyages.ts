@@ -143,7 +143,8 @@ export class Voyages {
     if (!this.#isAboard()) return;
     await world.moveTo(journeyEnd(world, pixelOf(place), true));
     // The move may come minutes after the fight, while the player searches the dead.
-    hudText(t('sea.goAshore', { port: nameOfMapId(world.data.maps, place) }));
+    const port = nameOfMapId(world.data.maps, place);
+    hudText(port ? t('sea.goAshore', { port }) : t('sea.ashore'));
   }
 
   /**
