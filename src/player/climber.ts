@@ -176,29 +176,28 @@ export class Climber implements BodyGuide {
     if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST_M)) return true;
     const step = CRAWL_SPEED * seconds;
     const aside = (wish.x * along - wish.z * across) * step;
-    const moveTo = (rise: number, out: number, side: number): boolean => {
-      const next: Vec3 = [
-        body.pos[0] + along * side + across * out,
-        body.pos[1] + rise,
-        body.pos[2] - across * side + along * out,
-      ];
-      if (!body.hasRoom(next, body.height)) return false;
-      // Above the wall there is nothing to hold on to.
-      if (rise > 0 && !nearestWall(body.collider, next, facing, body.height, body.radius, LEANING_REACH_M))
-        return false;
-      for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
-      return true;
-    };
+    const move = (side: number, rise: number, out: number) =>
+      this.#moveOnWall(facing, [along * side + across * out, rise, along * out - across * side]);
     const isApart = away > WALL_GAP + step;
-    const climbs = (side: number) =>
-      (isApart && moveTo(up * step, -step, side)) || moveTo(up * step, 0, side);
+    const climbs = (side: number) => (isApart && move(side, up * step, -step)) || move(side, up * step, 0);
     // A corner or the house next door stops the way aside, but not the way up.
     const moved = climbs(aside) || (aside !== 0 && climbs(0));
     // At the foot of a wall the body stands again.
     if (!moved && !(up > 0 && this.#crawling)) return false;
     // Under an overhang it leans out, and under a ceiling it stays in place.
-    if (!moved && away + step < LEAN_M) moveTo(0, step, 0);
+    if (!moved && away + step < LEAN_M) move(0, 0, step);
     body.velocity.fill(0);
+    return true;
+  }
+
+  /** False if there is no room, or no wall to hold on to further up. */
+  #moveOnWall(facing: Vec3, [dx, dy, dz]: Vec3): boolean {
+    const { body } = this;
+    const next: Vec3 = [body.pos[0] + dx, body.pos[1] + dy, body.pos[2] + dz];
+    if (!body.hasRoom(next, body.height)) return false;
+    if (dy > 0 && !nearestWall(body.collider, next, facing, body.height, body.radius, LEANING_REACH_M))
+      return false;
+    for (const axis of [0, 1, 2] as const) body.pos[axis] = next[axis];
     return true;
   }
 
