@@ -486,7 +486,8 @@ export class Wayfarers {
     if (!this.#escort) return null;
     const { trip } = this.#escort;
     const { to: name, there: pixel } = trip.road;
-    return { name, pixel, speed: WAYFARER_SPEED, share: this.#shareBehind(trip) };
+    const fights = this.#parties.get(trip.key)?.fights ?? false;
+    return { name, pixel, speed: WAYFARER_SPEED, share: this.#shareBehind(trip), fights };
   }
 
   #shareBehind(trip: Trip): number {

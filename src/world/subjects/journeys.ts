@@ -17,6 +17,8 @@ export interface Guarded {
   readonly speed: number;
   /** Share of the player's speed, 0 to 1, that keeps them a little behind the party. */
   readonly share: number;
+  /** They are in a fight. */
+  readonly fights: boolean;
 }
 
 export class Journeys {

@@ -6,11 +6,12 @@ import { Emitter } from '../../core/emitter';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { testCharacter } from '../../rules/testCharacter';
 import { AVOIDED_SECONDS } from '../../rules/travel/travelOptions';
-import { testFight } from '../../scenes/foes/testFights';
+import { type TestFighter, testFight } from '../../scenes/foes/testFights';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { onHudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import type { Guarded } from '../subjects/journeys';
 import { testWorld } from '../testWorld';
 import type { WorldRuntime } from '../worldRuntime';
 import { RoadJourney } from './roadJourney';
@@ -80,7 +81,7 @@ it.each([
 const YARBRIDGE = { name: 'Yarbridge', region: '', kind: 'towns', rank: 1, pixel: { x: 9, y: 5 } } as const;
 
 /** Begins a journey, and plays a moment of it. */
-function setOut(fights: Partial<Fights>, pace = 1): WorldRuntime {
+function setOut(fights: Partial<Fights>, pace = 1, guarded: Guarded | null = null): WorldRuntime {
   const world = testWorld({
     played: new Emitter<[seconds: number]>(),
     departing: new Emitter(),
@@ -94,6 +95,7 @@ function setOut(fights: Partial<Fights>, pace = 1): WorldRuntime {
     townOn: () => null,
   });
   world.mount.pace.answer('riding', () => 1);
+  world.journeys.guarded.answer('wayfarers', () => guarded);
   const journey = new RoadJourney(
     world,
     { struck: new Emitter(), ...fights } as unknown as Fights,
@@ -112,14 +114,16 @@ it('the hours left count what slows the traveller', () => {
   expect(hoursAt(0.5) / hoursAt(1)).toBeCloseTo(2, 1);
 });
 
-it('foes do not run after a traveller who passes unseen', () => {
-  const { stage, player, add, pass } = testFight();
-  const { feet: pos, entity } = player;
-  const own = new PlayerFighter(
+const walker = ({ feet: pos, entity }: TestFighter): PlayerFighter =>
+  new PlayerFighter(
     { pos, velocity: [0, 0, 3], radius: 0.3, height: 1.8, crouching: false },
     () => entity,
     () => 0,
   );
+
+it('foes do not run after a traveller who passes unseen', () => {
+  const { stage, player, add, pass } = testFight();
+  const own = walker(player);
   Object.defineProperties(player, { seen: { get: () => own.seen }, heard: { get: () => own.heard } });
   const { ai } = add(FOE.GrizzleyBear, 0, 15);
   pass(3, () => ai.detected);
@@ -136,4 +140,17 @@ it('foes do not run after a traveller who passes unseen', () => {
   // Time must not run faster while it strikes.
   struck.emit(5, ai);
   expect(world.haste).toBe(0);
+});
+
+it.each([
+  { state: 'nobody attacks', fights: false, enemiesNearby: false, walksOn: true },
+  { state: 'robbers attack the merchants', fights: true, enemiesNearby: false, walksOn: false },
+  { state: 'robbers attack the guard', fights: false, enemiesNearby: true, walksOn: false },
+])('a guard of merchants walks on while $state: $walksOn', ({ fights, enemiesNearby, walksOn }) => {
+  // Others would pass unseen.
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const merchants = { ...YARBRIDGE, speed: 1, share: 1, fights };
+  const world = setOut({ enemiesNearby, player: walker(testFight().player) }, 1, merchants);
+  expect(world.haste > 0).toBe(walksOn);
 });

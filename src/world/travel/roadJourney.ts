@@ -110,6 +110,8 @@ export class RoadJourney {
   #restoreView: (() => void) | null = null;
   /** An interrupted journey that can be continued. */
   #interrupted: InterruptedJourney | null = null;
+  /** Whether those whom the player guards were in a fight in the last step. */
+  #wereAttacked = false;
   #settings: JourneySettings = journeySettings();
   #followKeys = followKeys();
   readonly #junctions: JunctionMap;
@@ -317,7 +319,7 @@ export class RoadJourney {
   }
 
   #update(seconds: number): void {
-    const { world, fights } = this;
+    const { world } = this;
     this.#seconds += seconds;
     if (this.#travel.autopilot || this.#keepsMap) this.#showJunctions();
     if (!this.#travel.autopilot) {
@@ -335,15 +337,27 @@ export class RoadJourney {
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
       this.#interrupt(world.body.isPlayerSwimming ? t('walk.water') : '');
-    } else if (
-      fights.enemiesNearby &&
-      this.#travel.stopsForEncounters() &&
-      !this.#travel.tryAvoidEncounter()
-    ) {
-      this.#interrupt();
-    } else if (this.#isExhausted()) {
-      this.#interrupt(t('walk.spent'));
-    } else this.#walk(seconds);
+      return;
+    }
+    const danger = this.#danger();
+    if (danger !== null) this.#interrupt(danger);
+    else if (this.#isExhausted()) this.#interrupt(t('walk.spent'));
+    else this.#walk(seconds);
+  }
+
+  /**
+   * What to say of foes who end the journey; null if none do. A guard stops for all of them: one who passed unseen would
+   * leave the others to the robbers.
+   */
+  #danger(): string | null {
+    const guarded = this.world.journeys.guarded.first();
+    const callsForHelp = guarded?.fights === true && !this.#wereAttacked;
+    this.#wereAttacked = guarded?.fights ?? false;
+    if (callsForHelp)
+      return t('lw.voice.said', { who: t('road.who.merchants'), line: t('lw.voice.help.out1') });
+    if (!this.fights.enemiesNearby) return null;
+    if (guarded) return t('walk.MsgAvoidFail');
+    return this.#travel.stopsForEncounters() && !this.#travel.tryAvoidEncounter() ? '' : null;
   }
 
   /** City gates are shut at night, and open from inside. */
