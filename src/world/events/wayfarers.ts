@@ -384,8 +384,10 @@ export class Wayfarers {
 
   /** The player has struck a member of the party. */
   #onStruck(party: RoadParty): void {
-    if (party.trip.row.key !== 'robbers') this.world.events.crime.emit('Assault');
-    this.#drifters.set(party.trip.road.key, 'grudge');
+    if (party.trip.row.key !== 'robbers') {
+      this.world.events.crime.emit('Assault');
+      this.#drifters.set(party.trip.road.key, 'grudge');
+    }
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
     this.#markDone(party.trip);
     party.turnOnPlayer();
