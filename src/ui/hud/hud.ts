@@ -101,7 +101,7 @@ class Vial {
     this.liquid = part('liquid', this.element);
     this.liquid.style.background = layers(name);
     drawSign(this.element, name);
-    this.figures = part('figures', this.element, 'span');
+    this.figures = part('vial-figures', this.element, 'span');
   }
 
   set(value: number, max: number): void {
