@@ -60,6 +60,21 @@ test('a frame finds what is in view, nearest first, also after things were remov
   expect(found()).toEqual([15, 25, 35, 45, 55, 85, 95, 105]);
 });
 
+test.each([
+  { name: 'between the camera and the player', feet: [0.1, 0, 1.2], fades: true },
+  { name: 'beside the line between them', feet: [1.4, 0, 1.2], fades: false },
+  { name: 'beside the player', feet: [0.5, 0, 2.8], fades: false },
+  { name: 'beyond the player', feet: [0, 0, 5], fades: false },
+  { name: 'far below the camera', feet: [0, -4, 1.2], fades: false },
+] as const)('in third person, somebody $name fades: $fades', ({ feet, fades }) => {
+  const view = new View();
+  const camera = { position: [0, 1.8, 0] as MutableVec3, yaw: 0, pitch: 0, roll: 0, fieldOfView: 1 };
+  view.set({ ...camera, subject: [0, 1.7, 3] }, 1.6, 1000);
+  expect(view.opacityAt(feet, 0.8, 1.8) < 0.5).toBe(fades);
+  view.set(camera, 1.6, 1000);
+  expect(view.opacityAt(feet, 0.8, 1.8)).toBe(1);
+});
+
 test('cached visibility results contain everything that the camera sees', () => {
   const chance = seededRandom(7);
   const within = (reach: number) => (chance() * 2 - 1) * reach;

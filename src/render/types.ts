@@ -17,6 +17,8 @@ export interface Camera {
   roll: number;
   /** Vertical angle in radians. */
   fieldOfView: number;
+  /** The player's eye, while the camera follows them from outside. People between them fade. */
+  subject?: Vec3 | null;
 }
 
 /** Source of the light: the sky, or lamps and a little ambient light. */

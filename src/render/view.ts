@@ -2,6 +2,7 @@
  * The camera's matrix and frustum. The world is left-handed: with yaw 0, x is to the right, y up and z ahead (north).
  */
 
+import { lengthOf, mix, smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import type { Camera } from './types';
 
@@ -16,6 +17,13 @@ const [TURN_MARGIN, MOVE_MARGIN_M] = [0.08, 0.5];
  * edges.
  */
 const ANGLE_MARGIN = TURN_MARGIN * 1.3;
+
+/** Opacity of people who hide the player from the camera. */
+const IN_THE_WAY_OPACITY = 0.2;
+/** Metres around the player within which nobody fades: their own body, and who talks or fights with them. */
+const BESIDE_PLAYER_M = 0.8;
+/** Metres over which people fade when they come into the way. */
+const FADE_M = 0.4;
 
 /** What is visible from a point, between four planes through it. */
 export class Frustum {
@@ -160,6 +168,7 @@ export class View extends Frustum {
    */
   readonly wide = new WideFrustum();
   version = 0;
+  #subject: Vec3 | null = null;
   readonly #offset = new Float32Array(3);
 
   set(camera: Camera, aspect: number, far: number): void {
@@ -188,6 +197,7 @@ export class View extends Frustum {
       }
     }
     this.stand(camera.position, far, 0);
+    this.#subject = camera.subject ?? null;
     this.tanY = Math.tan(camera.fieldOfView / 2);
     this.tanX = this.tanY * aspect;
     const depth = (far + NEAR) / (far - NEAR);
@@ -213,6 +223,28 @@ export class View extends Frustum {
   invalidate(): void {
     this.wide.take(this);
     this.version++;
+  }
+
+  /** Opacity of somebody whose feet are here: below 1 between the camera and the player whom it follows. */
+  opacityAt(feet: Vec3, width: number, height: number): number {
+    const subject = this.#subject;
+    if (!subject) return 1;
+    const eye = this.eye;
+    const [dx, dz] = [subject[0] - eye[0]!, subject[2] - eye[2]!];
+    const [x, z] = [feet[0] - eye[0]!, feet[2] - eye[2]!];
+    const away = lengthOf(dx, dz);
+    const along = (x * dx + z * dz) / away;
+    const spare = away - BESIDE_PLAYER_M - along;
+    if (!(spare > 0)) return 1;
+    const beside = Math.abs(x * dz - z * dx) / away - width / 2;
+    // The camera may look over their heads.
+    const above = mix(eye[1]!, subject[1], along / away) - feet[1] - height;
+    const free = Math.max(
+      1 - smoothstep(0, FADE_M, spare),
+      smoothstep(0, FADE_M, beside),
+      smoothstep(0, FADE_M, above),
+    );
+    return mix(IN_THE_WAY_OPACITY, 1, free);
   }
 
   /** Position of a point relative to the eye. The next call overwrites the result. */

@@ -31,6 +31,8 @@ const ROW_FLOATS = ROW_TEXELS * 4;
  * Bounding box of a body of size 1, limbs and weapons included: metres around its feet, below its soles and above them.
  */
 const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
+/** Metres of a standing body of size 1. */
+const [WIDTH, HEIGHT] = [0.8, 1.8];
 /** Metres between soles and ground up to which a body stands on the ground, and not on a floor or a deck. */
 const ON_GROUND_M = 0.7;
 /** Thickness of the dark outlines, in metres. */
@@ -59,6 +61,8 @@ class StandingBody implements Body {
   inSight = true;
   /** Its outlines would be thinner than a pixel. */
   isFar = false;
+  /** Factor on its opacity: lower while it hides the player. */
+  clearance = 1;
   readonly #bodies: Bodies;
 
   get kind(): number {
@@ -193,6 +197,7 @@ export class Bodies {
       const body = this.#bodies[at]!;
       const { position, scale, visible } = body;
       body.inSight = visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
+      body.clearance = body.held ? 1 : view.opacityAt(position, WIDTH * scale, HEIGHT * scale);
       const [x, , z] = view.fromEye(position);
       body.isFar = body.kind === BODY_KIND.stands && lengthOf(x!, z!) * view.tanY > FAR_M * scale;
     }
@@ -238,7 +243,7 @@ export class Bodies {
     data.set(position, at);
     data[at + 3] = scale;
     data.set(tint, at + 4);
-    data[at + 7] = opacity;
+    data[at + 7] = opacity * body.clearance;
     data[at + 8] = Math.sin(yaw);
     data[at + 9] = Math.cos(yaw);
     const ground = this.#ground.pointAt(position[0], position[2], this.#point);

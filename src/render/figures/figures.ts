@@ -223,7 +223,7 @@ export class Figures {
     const size = this.#size;
     size[0] = shown.worldWidth * scale;
     size[1] = shown.worldHeight * scale;
-    size[2] = figure.opacity;
+    size[2] = figure.opacity * view.opacityAt(figure.position, size[0], size[1]);
     const crowd = this.#crowd(rect.page.index);
     crowd.hasContacts = true;
     crowd.writer.add(figure.position, 0, size, rect, null, flags, LEVEL, LEVEL, figure.tint);

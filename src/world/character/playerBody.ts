@@ -197,6 +197,7 @@ export class PlayerBody {
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
     const outside = enabled && this.#distance > 0 && !isGone;
     this.#isOutside = outside;
+    control.camera.subject = outside ? world.body.eye : null;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
