@@ -4,6 +4,7 @@
  * sprites' pixel size, which stay fixed to the body.
  */
 
+import { FADE_GLSL } from '../gl/fadeGlsl';
 import { GROUND_SHADOW_GLSL } from '../gl/groundShadowGlsl';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { BODY_VERTICES } from './bodyMesh';
@@ -159,7 +160,7 @@ float grainShade(uint grain, vec3 at) {
 }
 `;
 
-export const BODY_FRAGMENT = `${LIGHT_GLSL}${GRAIN_GLSL}
+export const BODY_FRAGMENT = `${LIGHT_GLSL}${GRAIN_GLSL}${FADE_GLSL}
 uniform mediump sampler2D rampsMap;
 uniform float lines;
 in vec3 spot;
@@ -195,7 +196,7 @@ void main() {
   vec2 to = toMiddle(middle);
   vec3 normal = normalize(facing + dFdx(facing) * to.x + dFdy(facing) * to.y);
   // Not before the derivatives above: a discarded fragment would break those of its neighbours.
-  if (solid < 1.0 && fract(dot(cell, vec3(7.0, 11.0, 5.0)) * 0.118) >= solid) discard;
+  if (isFaded(solid)) discard;
   float shade = surface.x;
   if (lines > 0.0) shade = min(2.0, shade * 0.25);
   else {

@@ -1,3 +1,4 @@
+import { FADE_GLSL } from '../gl/fadeGlsl';
 import { PLACE_GLSL } from '../gl/instancePositions';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { ATLAS_GRID, ATLAS_SIDE } from '../textures/atlas';
@@ -60,7 +61,7 @@ void main() {
   gl_Position = solid > 0.0 ? matrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 
-export const SPRITE_FRAGMENT = `${LIGHT_GLSL}
+export const SPRITE_FRAGMENT = `${LIGHT_GLSL}${FADE_GLSL}
 uniform mediump sampler2DArray colourMap;
 in vec4 air;
 in vec3 texel;
@@ -76,8 +77,7 @@ void main() {
     float above = textureLod(colourMap, texel - vec3(0.0, (1.0 + 5.0 * snow * colour.g) / ${ATLAS_SIDE}.0, 0.0), 0.0).a;
     if (above < 0.5) colour.rgb = vec3(0.86, 0.9, 0.95);
   }
-  // Fades by dropping single pixels of the screen, evenly spread. Larger ones would look like stripes.
-  if (shade.a < 1.0 && fract(52.983 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.005837)))) >= shade.a) discard;
+  if (isFaded(shade.a)) discard;
   shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
 }`;
 
