@@ -7,15 +7,15 @@ import { pick } from '../../core/random';
 import { type MapPixel, pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
-import { householdOf, houseName, personKey, workplacesIn } from '../../life/towns/residents';
+import { householdOf, personKey, workplacesIn } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath, isStoryPlace } from '../../quests/individuals';
 import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite, ResidentFacts, SiteQuery } from '../../quests/questHost';
 import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
-import { t } from '../../text/textManager';
 import { nameBeneath } from '../nameBeneath';
+import { familyOf, nameWithFamily } from '../towns/houseNames';
 import type { Uses } from '../uses';
 import { townId } from './waitingGivers';
 
@@ -117,7 +117,7 @@ export class QuestSites {
 
   /** The site of a building. */
   of(site: BuildingSite): QuestSite {
-    const house = this.#houseName(site);
+    const house = familyOf(this.world, site);
     const { buildingType, factionId } = site.building.data;
     return {
       ...this.#site(site.location, 'Building'),
@@ -144,15 +144,7 @@ export class QuestSites {
 
   /** Houses are named after the family that lives there, so that the player can ask for them. */
   nameOf(site: BuildingSite): string {
-    const house = this.#houseName(site);
-    return house ? t('quest.house', { family: house.name }) : this.world.buildingName(site);
-  }
-
-  /** Null for buildings that are no houses. */
-  #houseName({ building: { data }, key, location: { mapPixel } }: BuildingSite) {
-    if (data.buildingType < BUILDING.House1) return null;
-    const { maps } = this.world.data;
-    return houseName(data, key, maps.getClimateIndex(mapPixel.x, mapPixel.y));
+    return nameWithFamily(this.world, site);
   }
 
   /** The region of a point, at sea the nearest one; with `farAfield` all others as well, the nearest first. */

@@ -10,6 +10,7 @@ import { firstLetter } from '../../text/graphemes';
 import { compareNames, t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Uses } from '../uses';
+import { nameWithFamily } from './houseNames';
 
 /** Greatest number of names in one list. More are grouped by their first letter. */
 const MAX_LIST = 24;
@@ -18,7 +19,7 @@ const MAX_LODGERS = 8;
 const ACQUAINTED_CHANCE = 0.8;
 
 export function askAfter(
-  world: Uses<'buildingName' | 'location' | 'minutes' | 'peopleOf' | 'townHere' | 'weather'>,
+  world: Uses<'buildingName' | 'data' | 'location' | 'minutes' | 'peopleOf' | 'townHere' | 'weather'>,
   { who, nameSeed }: StandingPerson,
   wayTo: (buildingKey: number) => string,
 ): TalkTopic {
@@ -29,8 +30,10 @@ export function askAfter(
       if (!location) return [];
       const town = world.peopleOf(location);
       const people = town.people().sort((a, b) => compareNames(a.name, b.name));
+      const shared = new Set(people.flatMap(({ name }, at) => (people[at + 1]?.name === name ? name : [])));
       const topic = (other: Resident): TalkTopic => ({
         label: other.name,
+        ...(shared.has(other.name) ? { note: placeOf(world, other) } : {}),
         answer: () => {
           if (other.id === who?.id) return t('talk.person.self');
           // The chance depends only on the two people, so the answer never changes.
@@ -46,6 +49,14 @@ export function askAfter(
       }));
     },
   };
+}
+
+/** Where the player may know somebody from: their work if customers see them there, otherwise their home. */
+function placeOf(world: Uses<'buildingName' | 'data' | 'townHere'>, resident: Resident): string {
+  const { work, home } = resident;
+  const key = worksUnseen(resident) ? home : (work ?? home);
+  const site = world.townHere()?.sites.find((one) => one.key === key);
+  return site ? nameWithFamily(world, site) : '';
 }
 
 /** Topic for innkeepers: who lodges here, and where they come from. */
