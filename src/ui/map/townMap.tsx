@@ -2,6 +2,7 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import { useCallback, useMemo } from 'preact/hooks';
+import { clamp } from '../../core/maths/scalar';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { AUTOMAP, type AutomapSource, exteriorAutomapFromBlocks } from '../../land/places/automap';
 import { TOWN_VIEWS } from '../../systems/settings/options';
@@ -160,9 +161,13 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
         context.stroke();
       }
       for (const goal of host.goals) drawGoal(context, ...at(goal), 11 * pixel);
-      drawArrow(context, ...at(player), player.yaw, Math.max(8 * pixel, scale * 0.07));
+      // Journeys end before the houses: beyond the map, the arrow is at its edge.
+      const [px, py] = at(player);
+      const size = Math.max(8 * pixel, scale * 0.07);
+      const you = [clamp(px, size, w - size), clamp(py, size, h - size)] as const;
+      drawArrow(context, ...you, player.yaw, size);
       const letters = new Lettering(context, pixel);
-      letters.keepFree(...at(player), 10 * pixel);
+      letters.keepFree(...you, 10 * pixel);
       for (const { kind, name, ...point } of host.signs) {
         const [x, y] = at(point);
         drawPlace(context, kind, 2, x, y, 14 * pixel);
