@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { FACTION } from '../../core/codes/factions';
+import { BUILDING } from '../../core/codes/places';
 import { type Play, start } from '../../quests/machine/testQuest';
 import type { QuestText } from '../../quests/questHost';
 import type { StandingPerson } from '../../scenes/scene';
+import { t } from '../../text/textManager';
 import { testWorld } from '../testWorld';
 import type { QuestMessages } from './host/messages';
 import { QuestPeople } from './questPeople';
@@ -39,4 +42,29 @@ test.each([
 ])('a shopkeeper of a quest still serves a player who %s', (_, logic, replaced) => {
   const speak = speakerTo(start(logic), '_friend');
   expect([speak(), speak()]).toEqual(replaced);
+});
+
+test.each([
+  ['sends the player to a colleague who has some', FACTION.OrderOfArkay, 'quest.work.here'],
+  ['says that there is none if no colleague has any', FACTION.None, 'quest.work.none'],
+])('a priest without work %s', (_, faction, answer) => {
+  const row = 'T, HolyOrder, N, 0, 0,';
+  const { engine } = start('', { row });
+  engine.quests.clear();
+  const building = { data: { buildingType: BUILDING.Temple, factionId: FACTION.OrderOfArkay } };
+  const location = { mapTableData: { mapId: 7 } };
+  const site = { key: 3, building };
+  const who = { look: 'priestWoman', coat: 0, gender: 'female', work: 3 };
+  const priest = (factionId: number, nameSeed: number) =>
+    ({ factionId, nameSeed, who, flat: {}, scene: { location, site } }) as unknown as StandingPerson;
+  const people = [priest(faction, 1)];
+  const world = testWorld({
+    player: { items: [], level: 1 },
+    personName: () => 'Ann Fenn',
+    controller: { inner: { people } },
+  } as never);
+  const sites = { of: () => null } as never;
+  const [none, nearby] = [null as never, { nearest: () => null, isAtInn: false } as never];
+  new QuestTalk(world, engine, sites, new QuestPeople(world), none, none, nearby, none);
+  expect(world.talk.work.first(priest(FACTION.None, 2))?.answer?.('normal')).toBe(t(answer));
 });

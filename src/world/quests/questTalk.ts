@@ -220,11 +220,7 @@ export class QuestTalk {
     const applicant = giver && applicantFor(giver, this.world.player);
     const first = applicant && firstToDo(this.engine, giver, applicant);
     if (first) return { label, answer: () => t('quest.work.first', { name: first.title }) };
-    // Some guilds give work only to members, and say so at once.
-    const hasWork =
-      applicant &&
-      (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
-      givesWork(this.engine, giver, applicant);
+    const hasWork = applicant && this.#hasWork(giver);
     const isHere = (npc: string) =>
       [...(this.world.controller.inner?.people ?? [])].some((person) => this.people.npcOf(person) === npc);
     const colleague = hasWork && this.#offers.colleagueOf(this.engine, giver, applicant, isHere);
@@ -234,16 +230,33 @@ export class QuestTalk {
       : { label, answer: () => this.#whoHasWork(giver?.group) };
   }
 
-  /** People without work name the nearest place that has some. */
+  /** Some guilds give work only to members, and say so at once. */
+  #hasWork(giver: QuestGiver): boolean {
+    const applicant = applicantFor(giver, this.world.player);
+    return (
+      (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
+      givesWork(this.engine, giver, applicant)
+    );
+  }
+
+  /** Whether somebody who works in this building has work for the player. Guests speak only for themselves. */
+  #hasWorkHere(): boolean {
+    return [...(this.world.controller.inner?.people ?? [])].some((person) => {
+      const giver = person.isOfStory ? null : this.#giverOf(person);
+      return giver !== null && giver.group !== 'Commoners' && this.#hasWork(giver);
+    });
+  }
+
+  /** People without work send the player to a colleague, otherwise to the nearest place that has some. */
   #whoHasWork(group?: string): string {
     const site = this.nearby.nearest();
     // Innkeepers do not recommend themselves.
     const isHost = group === 'Merchants' && this.nearby.isAtInn;
-    if (!site || (isHost && this.nearby.isHere(site))) return t('quest.work.none');
-    if (this.nearby.isHere(site)) {
-      const giver = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
-      return t(this.nearby.membersOnlyGuild(site) ? 'quest.work.members' : giver);
-    }
+    const isHere = site !== null && this.nearby.isHere(site);
+    if (isHere && this.nearby.membersOnlyGuild(site)) return t('quest.work.members');
+    if (!isHost && (isHere || this.#hasWorkHere()))
+      return t(this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here');
+    if (!site || isHere) return t('quest.work.none');
     return t('quest.work.elsewhere', { way: this.#wayTo(siteNameOf(site), site) });
   }
 }
