@@ -197,7 +197,7 @@ async function buildWorld(
   features.add(new Stations(world, work, furnishing));
   features.add(new TownWater(world));
   const fires = features.add(new OpenFires(world));
-  features.add(new OwnFire(world, fires, (fuel) => work.burnFromBag(fuel)));
+  features.add(new OwnFire(world, fires, (fuel) => work.burnGathered(fuel)));
   const journey = features.add(new RoadJourney(world, fights, stage));
   const ownMark = features.add(new OwnMark(world));
   const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark, work));

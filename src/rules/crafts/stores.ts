@@ -288,8 +288,8 @@ export interface Taken {
 }
 
 /**
- * Moves material from the Stores to the bag while it has room, and the rest to the pack as ordinary items.
- * Without a bag (`carrying`), everything goes to the pack.
+ * Moves material from the Stores to the bag while it has room, and the rest to the pack. Without a bag (`carrying`),
+ * everything goes to the pack as ordinary items, which do not count as gathered.
  */
 export function takeFromStores(
   goods: Goods,

@@ -39,24 +39,24 @@ export const ingredientNames = (ingredients: readonly number[]): string =>
 
 /**
  * Brews a potion from one of each item in `offered`, which may name a stack several times. Items that are not in
- * the pack come from the Materials Bag. The ingredients are used up even if they make no potion. Does nothing if one
- * is missing or must be kept.
+ * the pack are taken from `gathered`. The ingredients are used up even if they make no potion. Does nothing if one is
+ * missing or must be kept.
  */
 export function brew(
   entity: Entity,
   offered: readonly ItemRecord[],
-  bag: Shelf = new Map(),
+  gathered: Shelf = new Map(),
 ): ItemRecord | null {
   const wanted = new Map<ItemRecord, number>();
   for (const item of offered) wanted.set(item, (wanted.get(item) ?? 0) + 1);
   const isInPack = (item: ItemRecord) => entity.items.includes(item);
-  const held = (item: ItemRecord) => (isInPack(item) ? countOf(item) : heldOn(bag, item.templateIndex));
+  const held = (item: ItemRecord) => (isInPack(item) ? countOf(item) : heldOn(gathered, item.templateIndex));
   const isThere = [...wanted].every(([item, n]) => isIngredient(item) && held(item) >= n);
   if (offered.length === 0 || !isThere) return null;
   const keys = offered.map(({ templateIndex }) => String(templateIndex));
   for (const [item, n] of wanted) {
     if (isInPack(item)) takeFromList(entity.items, item, n);
-    else draw(bag, item.templateIndex, n);
+    else draw(gathered, item.templateIndex, n);
   }
   const potion = POTIONS.find(({ recipe }) => matchIngredientRecipe(recipe, keys));
   return potion ? addItemToList(entity.items, makePotion(potion.key)) : null;

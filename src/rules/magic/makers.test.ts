@@ -34,7 +34,7 @@ describe('brewing', () => {
     expect([brew(ada, [first, first]), brew(ada, [makeItem(8)]), ada.items.length]).toEqual([null, null, 1]);
   });
 
-  it('takes herbs from the Materials Bag, too', () => {
+  it('takes gathered herbs, too', () => {
     const ada = testCharacter();
     const [first, ...others] = potion!.recipe.ingredients as [number, ...number[]];
     ada.items = others.map((index) => makeItem(index));

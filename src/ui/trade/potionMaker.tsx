@@ -1,4 +1,4 @@
-/** The cauldron: ingredients from the pack and the Materials Bag, and the player's recipes. */
+/** The cauldron: ingredients from the pack, those that the player has gathered, and recipes. */
 
 import { useSignal } from '@preact/signals';
 import type { Shelf } from '../../rules/crafts/stores';
@@ -26,15 +26,15 @@ const MAX_INGREDIENTS = 8;
 
 interface PotionMakerProps {
   readonly entity: Entity;
-  readonly bag: Shelf;
+  readonly gathered: Shelf;
   close(): void;
 }
 
-function PotionMaker({ entity, bag, close }: PotionMakerProps) {
+function PotionMaker({ entity, gathered, close }: PotionMakerProps) {
   const cauldron = useSignal<readonly ItemRecord[]>([]);
   const notice = useNotice();
-  const inBag = useSignal(itemsOfBag(bag));
-  const pack = sorted([...entity.items, ...inBag.value]).filter(isIngredient);
+  const ownHerbs = useSignal(itemsOfBag(gathered));
+  const pack = sorted([...entity.items, ...ownHerbs.value]).filter(isIngredient);
   const inCauldron = (item: ItemRecord) => cauldron.value.filter((other) => other === item).length;
   const add = (item: ItemRecord) => {
     if (cauldron.value.length < MAX_INGREDIENTS && inCauldron(item) < countOf(item))
@@ -53,9 +53,9 @@ function PotionMaker({ entity, bag, close }: PotionMakerProps) {
     })
     .sort((a, b) => Number(a.missing !== '') - Number(b.missing !== ''));
   const boil = () => {
-    const potion = brew(entity, cauldron.value, bag);
+    const potion = brew(entity, cauldron.value, gathered);
     cauldron.value = [];
-    inBag.value = itemsOfBag(bag);
+    ownHerbs.value = itemsOfBag(gathered);
     notice.say(potion ? t('brew.done', { name: itemName(potion) }) : t('brew.nothing'), !potion);
     playUiSound(potion ? 'PickUp' : 'ButtonClick');
   };
@@ -125,5 +125,5 @@ function PotionMaker({ entity, bag, close }: PotionMakerProps) {
   );
 }
 
-export const showPotionMaker = (entity: Entity, bag: Shelf): (() => void) =>
-  showWindow((close) => <PotionMaker entity={entity} bag={bag} close={close} />);
+export const showPotionMaker = (entity: Entity, gathered: Shelf): (() => void) =>
+  showWindow((close) => <PotionMaker entity={entity} gathered={gathered} close={close} />);

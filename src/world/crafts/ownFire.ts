@@ -45,8 +45,8 @@ export class OwnFire {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fires: OpenFires,
-    /** Takes wood from the Materials Bag. False if there is none. */
-    private readonly fromBag: (fuel: readonly number[]) => boolean,
+    /** Takes gathered wood. False if there is none. */
+    private readonly burnGathered: (fuel: readonly number[]) => boolean,
   ) {
     world.crafts.useTool.answer('ownFire', (item) =>
       item.templateIndex === TINDERBOX ? this.#light() : null,
@@ -65,7 +65,8 @@ export class OwnFire {
     const spot = dryGroundAhead(this.world, DISTANCE_M);
     if (controller.mode !== 'exterior' || body.isPlayerSwimming || !spot) return t('prof.fire.notHere');
     const wood = player.items.find((item) => mayPartWith(item) && FUEL.includes(item.templateIndex));
-    if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
+    if (!(wood && takeFromList(player.items, wood, 1)) && !this.burnGathered(FUEL))
+      return t('prof.fire.noWood');
     this.#burn(spot, clock.ownMinutes + BURN_MINUTES);
     return t('prof.fire.lit');
   }

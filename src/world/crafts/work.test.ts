@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { GentleClicks } from '../../rules/crafts/minigames/gentle';
 import { makeByName } from '../../rules/items/makeItem';
+import { templateNamed } from '../../rules/items/templates';
 import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
+import { writeSetting } from '../../systems/settings/settings';
 import { testWorld } from '../testWorld';
 import { Gathering } from './gathering';
 import { Work } from './work';
@@ -36,15 +38,33 @@ test('a player who turns into a beast stops working', () => {
   expect(interrupted).toHaveBeenCalledOnce();
 });
 
-test('pressing the quick key of a tool again does not start the work from the beginning', () => {
+function atWork() {
   const world = testWorld({
     player: testCharacter(),
+    clock: { worldMinutes: 0 },
     controller: { entered: new Emitter(), left: new Emitter() },
     departing: new Emitter(),
     played: new Emitter(),
     lookedAt: () => null,
   });
-  const work = new Work(world, null as never);
+  return { world, work: new Work(world, null as never) };
+}
+
+test.each([true, false])(
+  'gathered wood burns and herbs go into the cauldron, carried or not: %s',
+  (carries) => {
+    writeSetting('Gameplay', 'CarryGoods', carries);
+    onTestFinished(() => writeSetting('Gameplay', 'CarryGoods', true));
+    const { world, work } = atWork();
+    const [log, sage] = ['Pine Log', 'Sage'].map((name) => templateNamed(name).index) as [number, number];
+    for (const index of [log, sage]) work.gain('herbalism', [{ index, count: 1, fine: 0 }], 1);
+    expect([work.burnGathered([log]), work.burnGathered([log])]).toEqual([true, false]);
+    expect([...world.crafts.gathered().keys()]).toEqual([sage]);
+  },
+);
+
+test('pressing the quick key of a tool again does not start the work from the beginning', () => {
+  const { world, work } = atWork();
   const begin = vi.fn(() => {
     work.gathering.begin({ hand: new GentleClicks(''), at: [0, 0, 0], up: 0, done: () => {} });
     return 'begun';

@@ -110,6 +110,7 @@ export class Work {
       makerDiscount(rankIn(this.record.practice, 'enchanting')),
     );
     world.crafts.bag.answer('work', () => this.record.goods.bag);
+    world.crafts.gathered.answer('work', () => this.record.goods[carriesGoods() ? 'bag' : 'stores']);
     const goods = new GoodsToSell(world);
     world.hud.promised.answer('work', () => goods.entry(this.record.goods.bag));
     world.crafts.useTool.answer('work', (item) => this.#useTool(item));
@@ -307,11 +308,11 @@ export class Work {
     this.world.events.gathered.emit({ profession, isGreat });
   }
 
-  /** Takes a piece of wood from the bag for a fire. */
-  burnFromBag(fuel: readonly number[]): boolean {
-    const { bag } = this.record.goods;
-    const wood = fuel.find((index) => heldOn(bag, index) > 0);
-    if (wood !== undefined) draw(bag, wood, 1);
+  /** Takes a piece of gathered wood for a fire. */
+  burnGathered(fuel: readonly number[]): boolean {
+    const gathered = this.world.crafts.gathered();
+    const wood = fuel.find((index) => heldOn(gathered, index) > 0);
+    if (wood !== undefined) draw(gathered, wood, 1);
     return wood !== undefined;
   }
 

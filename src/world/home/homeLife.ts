@@ -131,7 +131,7 @@ export class HomeLife {
         this.#refurbish();
       },
       uses: { pieces: house.pieces.length, lights: gives('light'), storage: gives('storage') },
-      brew: gives('station') > 0 ? () => showPotionMaker(player, world.crafts.bag()) : null,
+      brew: gives('station') > 0 ? () => showPotionMaker(player, world.crafts.gathered()) : null,
       style: house.style,
       paint: (wish) => this.#paint(house, wish),
       // The panel stays open when these change.

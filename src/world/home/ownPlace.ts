@@ -194,7 +194,7 @@ export class OwnPlace {
       kind: 'thing',
       name: () => pieceName(piece),
       use: () => {
-        if (!world.homes.workAt(piece.key)) showPotionMaker(world.player, world.crafts.bag());
+        if (!world.homes.workAt(piece.key)) showPotionMaker(world.player, world.crafts.gathered());
       },
     };
   }

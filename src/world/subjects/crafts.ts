@@ -12,6 +12,8 @@ export class Crafts {
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
   /** The player's Materials Bag. */
   readonly bag = answeredBy<[], Shelf>()('work');
+  /** Where gathered materials are: the bag, or the Stores of a player who does not carry them. */
+  readonly gathered = answeredBy<[], Shelf>()('work');
   /** Discount in percent for players who can enchant. */
   readonly enchantersDiscount = answeredBy<[], number>()('work');
 }

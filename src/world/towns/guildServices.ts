@@ -78,7 +78,7 @@ export class GuildServices {
     });
     return {
       BuyPotions: () => [this.#sells(site, t('guild.potions'), this.#potions)],
-      MakePotions: () => [opens(t('brew.title'), () => showPotionMaker(player, crafts.bag()))],
+      MakePotions: () => [opens(t('brew.title'), () => showPotionMaker(player, crafts.gathered()))],
       MakeSpells: () => [opens(t('make.title'), () => showSpellMaker(player))],
       BuyMagicItems: () => [this.#sells(site, t('guild.magic'), this.#magic(site))],
       SellMagicItems: () => [this.#sells(site, t('guild.sellMagic'), null, isMagic)],
