@@ -3,12 +3,11 @@
  * not while the player falls or is losing a fight.
  */
 
-import { isTown } from '../core/codes/places';
 import { questProgressFingerprint } from '../quests/journal/progress';
 import { saveGame } from '../systems/saves/saveGame';
 import { t } from '../text/textManager';
 import { hudText } from '../ui/notify';
-import { isNearTown } from './fights/fights';
+import { isInTown } from './fights/fights';
 import type { WorldQuests } from './quests/worldQuests';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -109,7 +108,7 @@ export class Autosave {
     if (mode === 'dungeon') return inner?.plan.key ?? null;
     if (mode !== 'exterior') return null;
     const town = world.location()?.mapTableData;
-    return town && isTown(town.locationType) && isNearTown(world) ? String(town.mapId) : 'wild';
+    return town && isInTown(world) ? String(town.mapId) : 'wild';
   }
 
   end(): void {

@@ -192,6 +192,7 @@ describe('far away from the player', () => {
   const [FAR, TRAVELLED] = [200, 900];
   const where = (groundHeight: () => number): Whereabouts => ({
     inTown: false,
+    hasWatch: false,
     hour: 12,
     climate: CLIMATE.Woodlands,
     swimming: false,

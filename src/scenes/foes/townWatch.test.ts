@@ -9,7 +9,7 @@ it('guards help players who are not wanted, and are removed out of sight after t
   const fight = testFight();
   const { stage } = fight;
   const watch = new TownWatch(stage);
-  const town = { inTown: true, level: 3, groundHeight: () => 0, hasShortWay: () => true };
+  const town = { inTown: true, hasWatch: true, level: 3, groundHeight: () => 0, hasShortWay: () => true };
   const where = town as unknown as Whereabouts;
   const guardsWith = async (helps: boolean, wanted = false) => {
     writeSetting('Gameplay', 'TownWatch', helps);

@@ -44,7 +44,7 @@ export class TownWatch {
     const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
     if (attacked) {
       const at = where();
-      const helps = at.inTown && !at.wanted && !this.#wanted && readSetting('Gameplay', 'TownWatch');
+      const helps = at.hasWatch && !at.wanted && !this.#wanted && readSetting('Gameplay', 'TownWatch');
       if (helps && guards.length < MAX_GUARDS) void this.#call(at);
       return;
     }

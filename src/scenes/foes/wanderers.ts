@@ -13,7 +13,10 @@ import type { Foe } from './foe';
 import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
 
 export interface Whereabouts {
+  /** Among the buildings of any place, or right next to them. */
   readonly inTown: boolean;
+  /** In a town with guards. */
+  readonly hasWatch: boolean;
   readonly hour: number;
   readonly climate: Climate;
   readonly swimming: boolean;

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
+import { LOCATION, type LocationType } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { NavWays } from '../../physics/navWays';
@@ -12,7 +13,7 @@ import type { InnerScene } from '../../scenes/innerScene';
 import type { Scene } from '../../scenes/scene';
 import { setLanguage, t } from '../../text/textManager';
 import { testWorld } from '../testWorld';
-import { Fights } from './fights';
+import { Fights, isInTown } from './fights';
 
 function openFights(inner: InnerScene | null = null) {
   const art = { showArchives: async () => {}, renderer: { hasArchive: () => false } };
@@ -74,4 +75,18 @@ it('the name of a chest follows a change of language', () => {
   expect(fights.pileName(chest)).toBe('Truhe');
   setLanguage('en');
   expect(fights.pileName(chest)).toBe('Chest');
+});
+
+it('towns have guards up to their outskirts, graveyards have none', () => {
+  const isAt = (locationType: LocationType, metresEast: number) =>
+    isInTown(
+      testWorld({
+        body: { pos: [metresEast, 0, 50] },
+        streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+        location: () => ({ mapTableData: { locationType } }),
+        townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
+      }),
+    );
+  const { City, Graveyard } = LOCATION;
+  expect([isAt(City, 50), isAt(City, 300), isAt(Graveyard, 50)]).toEqual([true, false, false]);
 });

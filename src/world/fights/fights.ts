@@ -5,6 +5,7 @@ import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { PlayerFighter } from '../../combat/playerFighter';
 import { hurtVoice } from '../../combat/weapon/voices';
 import { missVfxPosition } from '../../combat/weapon/weaponRig';
+import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
 import { FIRST_ROCK } from '../../core/codes/trees';
@@ -243,6 +244,7 @@ export class Fights implements FightHost, OwnFight {
     const region = world.data.maps.getRegionIndex(x, y) ?? -1;
     return {
       inTown: isNearTown(world),
+      hasWatch: isInTown(world),
       hour: world.clock.hour,
       climate: world.climateHere(),
       swimming: world.body.isPlayerSwimming,
@@ -614,6 +616,10 @@ export class Fights implements FightHost, OwnFight {
 const OUTSKIRTS_M = 25;
 
 /** Whether the player is in a town or right next to it. */
+export const isInTown = (world: Uses<'body' | 'location' | 'streamer' | 'townOn'>): boolean =>
+  isTown(world.location()?.mapTableData.locationType) && isNearTown(world);
+
+/** The same for any place with buildings: farms, graveyards and the entrances of dungeons, too. */
 export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>): boolean =>
   isAmongHouses(world, world.body.pos[0], world.body.pos[2]);
 

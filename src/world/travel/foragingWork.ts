@@ -1,6 +1,6 @@
 /** Foraging with tools in the wild, and making arrows. */
 
-import { DUNGEON, isTown } from '../../core/codes/places';
+import { DUNGEON } from '../../core/codes/places';
 import { seasonAt } from '../../land/weather/season';
 import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
@@ -10,7 +10,7 @@ import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
-import { type Fights, isNearTown } from '../fights/fights';
+import { type Fights, isInTown } from '../fights/fights';
 import { playTool } from '../handSounds';
 import { isByWater } from '../openGround';
 import type { WorldQuests } from '../quests/worldQuests';
@@ -45,7 +45,6 @@ export function goForaging(
     if (fletched) return fletched.text;
     const tool = forageTool(item);
     if (!tool || !isActive('foraging')) return null;
-    const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inMine =
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;
     // A net works from a deck, everything else needs land.
@@ -54,7 +53,7 @@ export function goForaging(
       climate: world.climateHere(),
       winter: seasonAt(clock.worldMinutes) === 'winter',
       hour: inMine ? NOON : clock.hour,
-      inTown: isTown(type) && isNearTown(world),
+      inTown: isInTown(world),
       inOpen: inMine || (controller.mode === 'exterior' && hasGround),
       foesNear: fights.enemiesNearby,
       byWater: isByWater(world, WATER_RANGE_M),

@@ -6,7 +6,7 @@
 import { setPlayerAttackHook } from '../../rules/combat/registry';
 import type { Creature } from '../../scenes/people/creatures';
 import { isModSwitchOn, readModSetting } from '../../systems/settings/modSettings';
-import { isNearTown } from '../fights/fights';
+import { isInTown } from '../fights/fights';
 import type { Uses } from '../uses';
 
 const REALISM = 'roleplayRealism';
@@ -29,7 +29,9 @@ export class Saddle {
   #speed = 0;
 
   constructor(
-    private readonly world: Uses<'body' | 'combat' | 'control' | 'controller' | 'streamer' | 'townOn'>,
+    private readonly world: Uses<
+      'body' | 'combat' | 'control' | 'controller' | 'location' | 'streamer' | 'townOn'
+    >,
   ) {
     setPlayerAttackHook(({ damage }) => damage * this.#charge);
   }
@@ -41,7 +43,7 @@ export class Saddle {
   /** In towns galloping needs a setting. */
   get forbidsGallop(): boolean {
     const minds = isOn('EnhancedRiding.enhancedRiding') && !isOn('EnhancedRiding.GallopingInTowns');
-    return minds && isNearTown(this.world);
+    return minds && isInTown(this.world);
   }
 
   update(seconds: number, rides: boolean): void {
