@@ -19,6 +19,9 @@ export const MAX_BONES = Math.floor((ROW_TEXELS - HEADER_TEXELS) / 3);
  */
 export const BODY_KIND = { stands: 0, onlyShade: 1, held: 2 } as const;
 
+/** Metres within which outlines keep their width on the screen. Wider ones would cover half of a face. */
+const THINNER_FROM_M = 2.5;
+
 const PLACE_GLSL = `
 uniform highp sampler2D bonesMap;
 uniform float first; // row of the first body
@@ -89,9 +92,10 @@ void main() {
   vec3 normalThere;
   bend(own, normalThere);
   vec3 normalHere = normalize(turned(normalThere, body.way));
-  // flames have no outlines
-  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (look.z > 64u ? body.line * lines : 0.0);
   bool isHeld = body.kind == ${BODY_KIND.held};
+  float line = isHeld ? body.line : body.line * min(1.0, length(body.foot.xz) / ${THINNER_FROM_M.toFixed(1)});
+  // flames have no outlines
+  vec3 at = body.foot + turned(own, body.way) * body.size + normalHere * (look.z > 64u ? line * lines : 0.0);
   if (isHeld) facing = vec3(dot(normalHere, normalize(screenRay[0])), dot(normalHere, normalize(screenRay[1])), -dot(normalHere, screenRay[2]));
   else {
     vec2 ahead = normalize(body.foot.xz + vec2(0.0001));
