@@ -14,6 +14,8 @@ export interface PartyEntry {
   readonly residentFace?: number;
   readonly residentId?: string | number;
   readonly coat?: number;
+  /** Texture archive of somebody without a portrait, whose figure is shown. */
+  readonly figure?: number | undefined;
 }
 
 export interface FaceDescriptor {
@@ -24,13 +26,14 @@ export interface FaceDescriptor {
   readonly common?: number;
   readonly resident?: string;
   readonly coat?: number;
+  readonly figure?: number;
 }
 
 export function faceDescriptor(
   entry: PartyEntry,
   { currentId }: { currentId: string | null },
 ): FaceDescriptor {
-  const { kind, id, race, gender, face, residentFace, residentId, coat } = entry;
+  const { kind, id, race, gender, face, residentFace, residentId, coat, figure } = entry;
   const isKin = kind === 'member' && currentId !== null && id !== currentId;
   const isCommon = kind === 'resident' && Number.isInteger(residentFace) && residentFace! >= 0;
   return {
@@ -41,9 +44,12 @@ export function faceDescriptor(
     ...(isCommon ? { common: residentFace! } : {}),
     ...(isCommon && residentId !== undefined ? { resident: String(residentId) } : {}),
     ...(isCommon && coat ? { coat } : {}),
+    ...(figure === undefined ? {} : { figure }),
   };
 }
 
 /** Equal for everybody who looks the same. */
-export const faceKeyOf = ({ race, gender, face, common, coat = 0 }: FaceDescriptor): string =>
-  common === undefined ? `${race}:${gender}:${face}` : `common:${common}:${coat}`;
+export function faceKeyOf({ race, gender, face, common, coat = 0, figure }: FaceDescriptor): string {
+  if (figure !== undefined) return `figure:${figure}`;
+  return common === undefined ? `${race}:${gender}:${face}` : `common:${common}:${coat}`;
+}

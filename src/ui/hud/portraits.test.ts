@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { faceDescriptor, faceKeyOf, type PartyEntry } from '../../rules/character/facePose';
-import { type FaceBox, Portraits } from './portraits';
+import { createFaceLoader, type FaceBox, Portraits } from './portraits';
 
 const somebody = { race: 'nord', gender: 'male', face: 3, id: 'a' } as const;
 const friend: PartyEntry = { ...somebody, kind: 'member' };
@@ -12,9 +12,16 @@ it.each([
   ['a friend before the player is known', friend, null, {}],
   ['a resident', { ...resident, residentFace: 0, residentId: 7 }, 'b', { common: 0, resident: '7' }],
   ['a resident without an id', { ...resident, residentFace: 4 }, 'b', { common: 4 }],
+  ['a former foe, who has only a figure', { ...resident, figure: 420 }, 'b', { figure: 420 }],
   ['a resident with an invalid face number', { ...resident, residentFace: 2.5, residentId: 7 }, 'b', {}],
 ])('the face of %s', (_, entry, currentId, more) => {
   expect(faceDescriptor(entry, { currentId })).toEqual({ race: 'nord', gender: 'male', face: 3, ...more });
+});
+
+it('a figure is loaded from its own archive', async () => {
+  const read = vi.fn(async () => null);
+  await createFaceLoader(read)({ race: 'nord', gender: 'male', face: 3, figure: 420 });
+  expect(read).toHaveBeenCalledExactlyOnceWith(420);
 });
 
 const art = { width: 8, height: 8 } as ImageData;

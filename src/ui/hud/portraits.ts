@@ -15,9 +15,10 @@ export interface FaceBox {
 
 export const createFaceLoader =
   (readArchive = pictureArchive): FaceLoader =>
-  async ({ race, gender, face, common, coat = 0 }) => {
-    const archive = await readArchive(common === undefined ? faceArchive(race, gender) : PORTRAITS_ARCHIVE);
-    const record = common ?? face;
+  async ({ race, gender, face, common, coat = 0, figure }) => {
+    const faces = common === undefined ? faceArchive(race, gender) : PORTRAITS_ARCHIVE;
+    const archive = await readArchive(figure ?? faces);
+    const record = figure === undefined ? (common ?? face) : 0;
     const [picture] = archive && record < archive.recordCount ? archive.getRecord(record).frames : [];
     return picture ? compositeLayers([inCoat(picture, coat)]) : null;
   };

@@ -2,6 +2,7 @@
 
 import { FOE } from '../../core/codes/foes';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
+import { foeArchive } from '../../core/codes/textures';
 import { clamp } from '../../core/maths/scalar';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3 } from '../../core/units';
@@ -124,6 +125,11 @@ export class Companion implements PartyMember {
 
   get coat(): number {
     return this.who.coat;
+  }
+
+  get figure(): number | undefined {
+    const { fights } = this.who;
+    return fights === undefined ? undefined : foeArchive(fights);
   }
 
   get health(): number {

@@ -7,7 +7,6 @@ import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
 import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { figureArchive } from '../../core/codes/people';
-import { foeArchive } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { copyPoint } from '../../core/maths/points';
 import { refill, savedForm, section } from '../../core/saveSection';
@@ -205,8 +204,8 @@ export class Company {
   async #spawn(companion: Companion): Promise<void> {
     const { stage } = this.fights;
     if (!stage || companion.isLoading || companion.who.isVision) return;
-    const { look, coat, fights } = companion.who;
-    const archive = fights === undefined ? coatedArchive(figureArchive(look), coat) : foeArchive(fights);
+    const { look, coat } = companion.who;
+    const archive = companion.figure ?? coatedArchive(figureArchive(look), coat);
     companion.isLoading = true;
     await stage.stage.art.showArchives([archive]).finally(() => {
       companion.isLoading = false;
