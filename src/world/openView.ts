@@ -3,10 +3,10 @@
 import type { TownBlock } from '../assets/records';
 import { FACTION } from '../core/codes/factions';
 import { TOWN_BLOCK_METRES, type Vec3 } from '../core/units';
+import { AUTOMAP } from '../land/places/automap';
 
 const CELLS = 64;
 const CELL = TOWN_BLOCK_METRES / CELLS;
-const WAY = 255;
 const DIRECTIONS = 24;
 /** Cells from which a longer view is no longer better. */
 const MAX_VIEW_CELLS = 34;
@@ -31,8 +31,8 @@ export interface View {
 export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): View {
   const stalls = scenery.flats.filter(({ person }) => person?.factionId === FACTION.Merchants);
   const free = (x: number, z: number) => {
-    const code = x < 0 || z < 0 || x >= CELLS || z >= CELLS ? 0 : autoMapData[z * CELLS + x]!;
-    return code === 0 || code === WAY;
+    const code = x < 0 || z < 0 || x >= CELLS || z >= CELLS ? AUTOMAP.nothing : autoMapData[z * CELLS + x]!;
+    return code === AUTOMAP.nothing || code === AUTOMAP.way;
   };
   const viewFrom = (x: number, z: number) =>
     Array.from({ length: DIRECTIONS }, (_, look) => {
@@ -49,7 +49,7 @@ export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): Vi
   let best = { x: CELLS / 2, z: CELLS / 2, yaw: 0, worth: -1 };
   for (let z = 6; z < CELLS - 6; z += 2) {
     for (let x = 6; x < CELLS - 6; x += 2) {
-      if (autoMapData[z * CELLS + x] !== WAY) continue;
+      if (autoMapData[z * CELLS + x] !== AUTOMAP.way) continue;
       const view = viewFrom(x, z);
       for (let look = 0; look < DIRECTIONS; look++) {
         // A good view is deep in the middle, with houses on both sides but none too close.

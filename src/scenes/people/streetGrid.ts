@@ -7,12 +7,12 @@ import { clamp, lengthOf } from '../../core/maths/scalar';
 import { MinHeap } from '../../core/minHeap';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
+import { AUTOMAP } from '../../land/places/automap';
 import { type PathPoint, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
 import type { PlannedBlock, TownPlan } from '../exterior/townPlan';
 
 const CELLS_PER_BLOCK = 64;
 const CELL = (TILE_METRES * TILES_PER_BLOCK) / CELLS_PER_BLOCK;
-const WAY = 255;
 /** Cost of grass, so that paths prefer streets. */
 const OPEN_COST = 4;
 /** Maximum number of cells that a search visits. */
@@ -34,7 +34,7 @@ const STRAIGHT = 4;
 
 /** Whether the town map has a street at a position of a block. */
 export const isStreet = ({ fldHeader: { autoMapData } }: TownBlock, x: number, z: number): boolean =>
-  autoMapData[Math.floor(z / CELL) * CELLS_PER_BLOCK + Math.floor(x / CELL)] === WAY;
+  autoMapData[Math.floor(z / CELL) * CELLS_PER_BLOCK + Math.floor(x / CELL)] === AUTOMAP.way;
 
 /** Ground covered by a model: pairs of x and z in its own coordinates. */
 type Footprint = readonly number[];
@@ -127,8 +127,8 @@ export class StreetGrid {
       const x = column * CELLS_PER_BLOCK + (index % CELLS_PER_BLOCK);
       const z = row * CELLS_PER_BLOCK + Math.floor(index / CELLS_PER_BLOCK);
       const cell = z * this.#width + x;
-      this.#cost[cell] = code === WAY ? 1 : code === 0 ? OPEN_COST : 0;
-      this.#houses[cell] = code === WAY || code === 0 ? 0 : 1;
+      this.#cost[cell] = code === AUTOMAP.way ? 1 : code === AUTOMAP.nothing ? OPEN_COST : 0;
+      this.#houses[cell] = code === AUTOMAP.way || code === AUTOMAP.nothing ? 0 : 1;
     }
   }
 

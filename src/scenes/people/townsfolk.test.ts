@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { CpuMesh } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
 import { runToEnd } from '../../core/steps';
+import { AUTOMAP } from '../../land/places/automap';
 import type { Outing } from '../../life/towns/outings';
 import type { Resident } from '../../life/towns/residents';
 import type { TownPlan } from '../exterior/townPlan';
@@ -13,8 +14,6 @@ import { Creatures } from './creatures';
 import { Footprints } from './streetGrid';
 import { petThing, Townsfolk } from './townsfolk';
 
-/** Streets on the town map. */
-const WAY = 255;
 const STALL = { x: 50, z: 50, yaw: 0 };
 vi.mock(import('../../life/towns/outings'), async (original) => ({
   ...(await original()),
@@ -35,7 +34,7 @@ function market(blocks = 1) {
   };
   const block = {
     name: '',
-    fldHeader: { autoMapData: new Uint8Array(64 * 64).fill(WAY) },
+    fldHeader: { autoMapData: new Uint8Array(64 * 64).fill(AUTOMAP.way) },
     scenery: { models: [], flats: [] },
   };
   const location = { exterior: { exteriorData: { width: 1, height: 1 } }, mapTableData: { mapId: 1 } };

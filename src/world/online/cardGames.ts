@@ -23,7 +23,7 @@ import { TableMotion } from './tableMotion';
 
 /** Milliseconds between checks for card tables nearby, and metres up to which a table's cards are shown. */
 const [CHECK_INTERVAL_MS, WATCH_RANGE_M] = [2000, 8];
-/** Milliseconds for which the window is blocked after a request, unless the table answers sooner. */
+/** Milliseconds for which the window sends nothing after a request, unless the response arrives earlier. */
 const ANSWER_TIMEOUT_MS = 1000;
 
 interface Open {
