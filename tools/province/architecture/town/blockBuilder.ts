@@ -5,6 +5,7 @@ import { GROUND, type GroundTile } from '../../../../src/core/codes/ground';
 import { BLOCK_NATURE_ARCHIVE } from '../../../../src/core/codes/textures';
 import { textSeed } from '../../../../src/core/maths/seed';
 import { TILES_PER_BLOCK, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
+import { AUTOMAP } from '../../../../src/land/places/automap';
 import { buildHouse, DESIGNS, type DesignName, footprint, type Land } from '../houses/designs';
 import type { HouseShape } from '../houses/facade';
 import { placed } from '../kit/mesh';
@@ -14,7 +15,6 @@ import { BARRIERS, type Barrier, SCENERY, type Scenery } from './scenery';
 
 const MAP_CELLS = 64;
 const CELL_METRES = TOWN_BLOCK_METRES / MAP_CELLS;
-const WAY = 255;
 const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track, GROUND.Planks];
 const MIDDLE = TOWN_BLOCK_METRES / 2;
 /** Metres to each side of a door where no lamp stands. */
@@ -273,7 +273,7 @@ export class BlockBuilder {
     for (let i = 0; i < this.#map.length; i++) {
       const tile =
         Math.floor(Math.floor(i / MAP_CELLS) / 4) * TILES_PER_BLOCK + Math.floor((i % MAP_CELLS) / 4);
-      if (this.#map[i] === 0 && WAYS.includes(this.#ground[tile]!)) this.#map[i] = WAY;
+      if (this.#map[i] === 0 && WAYS.includes(this.#ground[tile]!)) this.#map[i] = AUTOMAP.way;
     }
     const { part } = this.scenery;
     // Plants are generated before the other objects of the block.
