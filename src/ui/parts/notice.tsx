@@ -1,7 +1,7 @@
 /** A window's line about what has just happened. */
 
 import { useSignal } from '@preact/signals';
-import { useEffect, useMemo, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { announce } from '../announce';
 
 export interface Notice {
@@ -34,9 +34,12 @@ export function useNotice(): Notice {
 }
 
 /** `or` is shown while there is no notice. */
-export const NoticeLine = ({ of, or }: { readonly of: Notice; readonly or?: string | undefined }) => (
-  <p class={of.refuses ? 'notice trouble' : 'notice'}>{of.text || or}</p>
-);
+export function NoticeLine({ of, or }: { readonly of: Notice; readonly or?: string | undefined }) {
+  const { text, refuses } = of;
+  // A long notice takes room from the list above it, which can hide the focused row.
+  useLayoutEffect(() => document.activeElement?.scrollIntoView({ block: 'nearest' }), [text]);
+  return <p class={refuses ? 'notice trouble' : 'notice'}>{text || or}</p>;
+}
 
 /** Announces a text that stands in a window, such as a sum, whenever it changes. */
 export function useAnnounced(text: string): void {
