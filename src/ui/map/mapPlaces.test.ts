@@ -9,7 +9,7 @@ const places = [
   'Old Oak',
   'Old Halaine’s Place',
   'Épée d’Ivar',
-].map((name) => ({ name }));
+].map((name) => ({ name, kind: 'Town' }));
 
 it.each([
   ['thorn', ['Thornbridge', 'Upper Thornwick']],
@@ -22,5 +22,16 @@ it.each([
   ['', []],
   ['zzz', []],
 ])('searching for %j finds %j', (text, found) => {
-  expect(findPlaces(places, text).map(({ name }) => name)).toEqual(found);
+  expect(findPlaces(places, text, ({ kind }) => kind).map(({ name }) => name)).toEqual(found);
+});
+
+it('finds the shops of a kind by its name, after those that are called so', () => {
+  const shops = [
+    { name: 'The Red Forge', kind: 'Weaponsmith' },
+    { name: 'The Merchants’ Vault', kind: 'Bank' },
+    { name: 'The Smith’s Rest', kind: 'Tavern' },
+  ];
+  const found = (text: string) => findPlaces(shops, text, ({ kind }) => kind).map(({ name }) => name);
+  expect(found('bank')).toEqual(['The Merchants’ Vault']);
+  expect(found('smith')).toEqual(['The Smith’s Rest', 'The Red Forge']);
 });

@@ -1,4 +1,4 @@
-/** Places of the world map, and searching them by name. */
+/** Places of the world map, and searching them by name and kind. */
 
 import type { MapPixel } from '../../core/units';
 import { searchable } from '../../text/searchable';
@@ -55,11 +55,14 @@ function relevance(name: string, wanted: string): number {
   return Math.max(0, 0.75 - Math.min(...errors) / wanted.length);
 }
 
-/** Places that match a text, best first. */
+/**
+ * Places that match a text, best first. `kindOf` returns the word for a place's kind, such as "Bank". Matching names come
+ * before matching kinds.
+ */
 export function findPlaces<Place extends Pick<MapPlace, 'name' | 'storedName'>>(
   places: readonly Place[],
   text: string,
-  limit = MAX_RESULTS,
+  kindOf: (place: Place) => string,
 ): readonly Place[] {
   const wanted = searchable(text.trim());
   if (!wanted) return [];
@@ -67,13 +70,14 @@ export function findPlaces<Place extends Pick<MapPlace, 'name' | 'storedName'>>(
     .map((place) => {
       const names = new Set([place.name, place.storedName ?? place.name]);
       const match = Math.max(...[...names].map((text) => relevance(searchable(text), wanted)));
-      return { place, match };
+      const isOfKind = searchable(kindOf(place)).includes(wanted);
+      return { place, match: isOfKind ? Math.max(match, MIN_RELEVANCE) : match };
     })
     .filter(({ match }) => match > 0.3)
     .sort((a, b) => b.match - a.match);
   const best = matches[0]?.match ?? 0;
   return matches
     .filter(({ match }) => match >= best * MIN_RELEVANCE)
-    .slice(0, limit)
+    .slice(0, MAX_RESULTS)
     .map(({ place }) => place);
 }

@@ -136,7 +136,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
     const shown = places.flatMap((place, index) =>
       hidden.value.includes(tradeOf(place.type)) ? [] : [{ ...place, index, away: metresTo(player, place) }],
     );
-    return search.value.trim() ? findPlaces(shown, search.value) : shown;
+    return search.value.trim() ? findPlaces(shown, search.value, ({ kind }) => kind) : shown;
   }).value;
   const showNextView = () => {
     view.value = TOWN_VIEWS[(TOWN_VIEWS.indexOf(view.value) + 1) % TOWN_VIEWS.length]!;

@@ -106,7 +106,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   // The search also finds what the legend hides, and the place where the player is.
   const listed = useComputed(() =>
     search.value.trim()
-      ? findPlaces(near.value, search.value)
+      ? findPlaces(near.value, search.value, ({ kind }) => t(`travel.kind.${kind}`))
       : near.value.filter((place) => !isAt(here, place) && isShown(place, hidden.value)).slice(0, MAX_LISTED),
   ).value;
   const set = (by: Partial<JourneyChoices>) => {
