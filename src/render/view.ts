@@ -18,8 +18,8 @@ const [TURN_MARGIN, MOVE_MARGIN_M] = [0.08, 0.5];
  */
 const ANGLE_MARGIN = TURN_MARGIN * 1.3;
 
-/** Opacity of people who hide the player from the camera. */
-const IN_THE_WAY_OPACITY = 0.2;
+/** Opacity of people who hide the player from the camera. Foes behind the player must stay visible. */
+const IN_THE_WAY_OPACITY = 0.35;
 /** Metres around the player within which nobody fades: their own body, and who talks or fights with them. */
 const BESIDE_PLAYER_M = 0.8;
 /** Metres over which people fade when they come into the way. */
