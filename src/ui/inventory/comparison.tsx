@@ -92,13 +92,13 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
     };
   }, []);
   const at = shown.value;
-  // To the right of the list if there is room.
+  // To the right of the list if there is room, but always on the screen.
   useLayoutEffect(() => {
     const { current: element } = card;
     if (!element || !at) return;
     const { offsetWidth: width, offsetHeight: height } = element;
     const { left, right } = at.list;
-    element.style.left = `${right + width > innerWidth ? left - width : right}px`;
+    element.style.left = `${Math.max(4, right + width > innerWidth ? left - width : right)}px`;
     element.style.top = `${Math.max(4, Math.min(at.y, innerHeight - height - 4))}px`;
   }, [at]);
   if (!at || !items.current.includes(at.item)) return null;

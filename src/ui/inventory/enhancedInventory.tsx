@@ -256,7 +256,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   return (
     <>
       {sheet}
-      {turned.value && <HoverCard items={[...own, ...theirs]} wearer={entity} />}
+      {turned.value && hasOther && <HoverCard items={[...own, ...theirs]} wearer={entity} />}
     </>
   );
 }
