@@ -488,8 +488,16 @@ export class Wayfarers {
     if (!this.#escort) return null;
     const { trip } = this.#escort;
     const { to: name, there: pixel } = trip.road;
-    const fights = this.#parties.get(trip.key)?.fights ?? false;
-    return { name, pixel, speed: WAYFARER_SPEED, share: this.#shareBehind(trip), fights };
+    const party = this.#parties.get(trip.key);
+    return {
+      name,
+      pixel,
+      speed: WAYFARER_SPEED,
+      share: this.#shareBehind(trip),
+      fights: party?.fights ?? false,
+      // They also stop at their goal, to trade.
+      rests: party?.rests === true && isResting(this.world.clock.worldMinutes),
+    };
   }
 
   #shareBehind(trip: Trip): number {

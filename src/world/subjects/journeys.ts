@@ -19,6 +19,8 @@ export interface Guarded {
   readonly share: number;
   /** They are in a fight. */
   readonly fights: boolean;
+  /** They camp beside the road. */
+  readonly rests: boolean;
 }
 
 export class Journeys {

@@ -142,15 +142,18 @@ it('foes do not run after a traveller who passes unseen', () => {
   expect(world.haste).toBe(0);
 });
 
+const CALM = { fights: false, rests: false, enemiesNearby: false };
+
 it.each([
-  { state: 'nobody attacks', fights: false, enemiesNearby: false, walksOn: true },
-  { state: 'robbers attack the merchants', fights: true, enemiesNearby: false, walksOn: false },
-  { state: 'robbers attack the guard', fights: false, enemiesNearby: true, walksOn: false },
-])('a guard of merchants walks on while $state: $walksOn', ({ fights, enemiesNearby, walksOn }) => {
+  { state: 'nobody attacks', ...CALM, walksOn: true },
+  { state: 'robbers attack the merchants', ...CALM, fights: true, walksOn: false },
+  { state: 'robbers attack the guard', ...CALM, enemiesNearby: true, walksOn: false },
+  { state: 'the merchants camp', ...CALM, rests: true, walksOn: false },
+])('a guard of merchants walks on while $state: $walksOn', ({ enemiesNearby, walksOn, ...state }) => {
   // Others would pass unseen.
   vi.spyOn(Math, 'random').mockReturnValue(0);
   onTestFinished(() => void vi.restoreAllMocks());
-  const merchants = { ...YARBRIDGE, speed: 1, share: 1, fights };
+  const merchants = { ...YARBRIDGE, speed: 1, share: 1, ...state };
   const world = setOut({ enemiesNearby, player: walker(testFight().player) }, 1, merchants);
   expect(world.haste > 0).toBe(walksOn);
 });

@@ -339,25 +339,30 @@ export class RoadJourney {
       this.#interrupt(world.body.isPlayerSwimming ? t('walk.water') : '');
       return;
     }
-    const danger = this.#danger();
-    if (danger !== null) this.#interrupt(danger);
+    const why = this.#whyStop();
+    if (why !== null) this.#interrupt(why);
     else if (this.#isExhausted()) this.#interrupt(t('walk.spent'));
     else this.#walk(seconds);
   }
 
   /**
-   * What to say of foes who end the journey; null if none do. A guard stops for all of them: one who passed unseen would
-   * leave the others to the robbers.
+   * What to say of foes who end the journey, or of merchants who camp; null if it goes on. A guard stops for all foes:
+   * one who passed unseen would leave the others to the robbers.
    */
-  #danger(): string | null {
-    const guarded = this.world.journeys.guarded.first();
+  #whyStop(): string | null {
+    const { world, fights } = this;
+    const guarded = world.journeys.guarded.first();
     const callsForHelp = guarded?.fights === true && !this.#wereAttacked;
     this.#wereAttacked = guarded?.fights ?? false;
     if (callsForHelp)
       return t('lw.voice.said', { who: t('road.who.merchants'), line: t('lw.voice.help.out1') });
-    if (!this.fights.enemiesNearby) return null;
-    if (guarded) return t('walk.MsgAvoidFail');
-    return this.#travel.stopsForEncounters() && !this.#travel.tryAvoidEncounter() ? '' : null;
+    if (guarded) {
+      if (fights.enemiesNearby) return t('walk.MsgAvoidFail');
+      // Sleep does not change the hour of a shared world.
+      return guarded.rests && !world.sharesLand ? t('road.camps') : null;
+    }
+    const isMet = fights.enemiesNearby && this.#travel.stopsForEncounters();
+    return isMet && !this.#travel.tryAvoidEncounter() ? '' : null;
   }
 
   /** City gates are shut at night, and open from inside. */
