@@ -1,7 +1,9 @@
 /** Extra loot on shelves and in cupboards when foraging is on. */
 
-import { BUILDING } from '../../core/codes/places';
+import { BUILDING, CLIMATE } from '../../core/codes/places';
 import type { RandomSource } from '../../core/random';
+import type { ItemRecord } from '../items/item';
+import { findWith } from './foraging';
 
 export interface ContainerFill {
   readonly containerType: 'ShopShelves' | 'HouseContainers' | (string & {});
@@ -32,4 +34,12 @@ function countFor({ containerType, buildingType }: ContainerFill, random: Random
 
 export function extraLootCount(fill: ContainerFill, random: RandomSource): ExtraLoot {
   return { table: 'common', count: countFor(fill, random) };
+}
+
+/** The rows of the common table hold for all climates and seasons. */
+const ANYWHERE = { climate: CLIMATE.Woodlands, winter: false } as const;
+
+export function extraLoot(fill: ContainerFill, random: RandomSource): ItemRecord[] {
+  const { table, count } = extraLootCount(fill, random);
+  return Array.from({ length: count }, () => findWith(table, ANYWHERE, random) ?? []).flat();
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
 import { loadCharacter } from '../character/savedCharacter';
-import { extraLootCount } from '../crafts/foragingLaw';
+import { extraLoot, extraLootCount } from '../crafts/foragingLaw';
 import type { Entity } from '../entity';
 import { makeByName } from '../items/makeItem';
 import { addEffect } from '../magic/activeEffects';
@@ -116,4 +116,9 @@ it.each<[string, number, number[], number, number]>([
   const random = () => draws[used++] ?? 0;
   expect(extraLootCount({ containerType, buildingType }, random)).toEqual({ table: 'common', count });
   expect(used).toBe(drawn);
+});
+
+it('the additional goods of a general store are from the common table', () => {
+  const fill = { containerType: 'ShopShelves', buildingType: BUILDING.GeneralStore };
+  expect(extraLoot(fill, () => 0.99).map(({ name }) => name)).toEqual(['Rope']);
 });

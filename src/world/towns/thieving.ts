@@ -10,9 +10,8 @@ import { uncoated } from '../../life/towns/coats';
 import type { DoorLock, LockWork } from '../../rules/character/locks';
 import { practise } from '../../rules/character/practise';
 import { calculatePickpocketingChance, calculateShopliftingChance } from '../../rules/combat/thievery';
-import { extraLootCount } from '../../rules/crafts/foragingLaw';
+import { extraLoot } from '../../rules/crafts/foragingLaw';
 import { itemWeight } from '../../rules/items/weight';
-import { rollLoot } from '../../rules/loot/lootTables';
 import { HOUSEHOLD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { fillChests } from '../../scenes/foes/populate';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
@@ -158,10 +157,7 @@ export class Thieving {
     fillChests(stage, inner, { level, random, owner: HOUSEHOLD });
     if (!isActive('foraging')) return;
     const fill = { containerType: 'HouseContainers', buildingType: site.building.data.buildingType };
-    for (const pile of stage.piles.ofOwner(HOUSEHOLD)) {
-      for (let more = extraLootCount(fill, random).count; more > 0; more--)
-        pile.items.push(...rollLoot('forage', { level: 1 }, random));
-    }
+    for (const pile of stage.piles.ofOwner(HOUSEHOLD)) pile.items.push(...extraLoot(fill, random));
   }
 
   /** Whether somebody in the room can see the player. */

@@ -6,10 +6,9 @@ import { type RandomSource, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, moment } from '../../core/schema';
 import { seedHere } from '../../life/towns/residents';
-import { extraLootCount } from '../../rules/crafts/foragingLaw';
+import { extraLoot } from '../../rules/crafts/foragingLaw';
 import type { ItemRecord } from '../../rules/items/item';
 import { savedItems } from '../../rules/items/readItem';
-import { rollLoot } from '../../rules/loot/lootTables';
 import { stockShop } from '../../rules/shops/stock';
 import type { BuildingSite } from '../../scenes/scene';
 import { isActive } from '../../systems/settings/modSettings';
@@ -38,10 +37,9 @@ export const keyOf = ({ key, location }: BuildingSite): string => `${location.ma
 /** With the foraging mod, general stores also sell foraged goods. */
 function shelvesOf(buildingType: number, quality: number, random: RandomSource): ItemRecord[] {
   const things = stockShop(buildingType, quality, random);
-  if (!isActive('foraging')) return things;
-  const extra = extraLootCount({ containerType: 'ShopShelves', buildingType }, random);
-  for (let left = extra.count; left > 0; left--) things.push(...rollLoot('forage', { level: 1 }, random));
-  return things;
+  return isActive('foraging')
+    ? [...things, ...extraLoot({ containerType: 'ShopShelves', buildingType }, random)]
+    : things;
 }
 
 export class TownLedger {
