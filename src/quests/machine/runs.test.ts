@@ -2,6 +2,7 @@
 
 import { expect, it } from 'vitest';
 import bribe from '../../../data/quests/classic/40C00Y00.txt?raw';
+import cards from '../../../data/quests/classic/A0C00Y16.txt?raw';
 import nightWatch from '../../../data/quests/classic/A0C01Y01.txt?raw';
 import gift from '../../../data/quests/classic/A0C01Y09.txt?raw';
 import slander from '../../../data/quests/classic/A0C01Y13.txt?raw';
@@ -909,6 +910,16 @@ it('the cursed man is not hostile, so companions of the player do not attack him
   click('_man');
   const shapes = ['_giant', '_harpy', '_daedroth', '_zombie'].flatMap((symbol) => quest.getFoe(symbol) ?? []);
   expect(shapes.filter(({ waiting }) => waiting).map(({ restrained }) => restrained)).toEqual([true]);
+});
+
+it('a friend who called killers stays in the room until the player leaves', () => {
+  const { quest, go, kill } = start(logicOf(cards), { people: '' });
+  go('_friend4home');
+  kill('_F.00');
+  const friend = quest.getPerson('_friend4')!;
+  expect(friend.hidden).toBe(false);
+  go(null);
+  expect(friend.hidden).toBe(true);
 });
 
 it('a daughter who was brought to safety lives in the house where the player left her', () => {
