@@ -4,6 +4,7 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemWeight } from '../../rules/items/weight';
+import { getPref } from '../../systems/settings/uiPrefs';
 import { ItemPicture, itemId } from '../inventory/itemRow';
 import { itemLabel, kilograms, rarityShown } from '../inventory/itemWords';
 import { ActionPrompt } from '../parts/keyPrompt';
@@ -18,11 +19,15 @@ export interface LootView {
 /** Rows shown at once; the list scrolls with the selection. */
 const ROWS = 6;
 
+/** With a larger HUD, rows are higher and quick slots leave less room below the crosshair. */
+const rowsThatFit = (): number => Math.min(ROWS, Math.floor(ROWS / getPref('hudScale') ** 1.5));
+
 function List({ items, lit, onTouch }: LootView & { onTouch(index: number): void }) {
-  const from = Math.max(0, Math.min(lit - Math.floor(ROWS / 2), items.length - ROWS));
+  const rows = rowsThatFit();
+  const from = Math.max(0, Math.min(lit - Math.floor(rows / 2), items.length - rows));
   return (
     <div class="loot-list">
-      {items.slice(from, from + ROWS).map((item, place) => (
+      {items.slice(from, from + rows).map((item, place) => (
         <button
           type="button"
           tabIndex={-1}
