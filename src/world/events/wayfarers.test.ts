@@ -87,6 +87,7 @@ function start(clock: WorldClock, x: number) {
     section,
     pos,
     player: world.player,
+    guarded: () => world.journeys.guarded.first(),
     async walk(seconds: number) {
       for (let second = 0; second < seconds && world.player.gold === 0; second++) {
         clock.tick(1);
@@ -124,4 +125,19 @@ test('merchants whose guard has slept by their fire are still there after loadin
   await after.walk(20_000);
   expect(after.player.gold).toBeGreaterThan(0);
   expect(after.pos[0]).toBeGreaterThan(TOWN - 150);
+});
+
+test.each([
+  { metres: 8, rests: true },
+  { metres: 60, rests: false },
+])('a guard $metres metres behind merchants who camp rests with them: $rests', async ({ metres, rests }) => {
+  const clock = new WorldClock(100 * 1440 + 22 * 60);
+  const merchants = () =>
+    tripsOn(road.near[0]!, clock.worldMinutes).find(({ row }) => row.key === 'merchants');
+  while (!merchants()) clock.advance(1440);
+  const game = start(clock, walkedBy(merchants()!, clock.worldMinutes));
+  await game.walk(5);
+  game.offerToGuard();
+  game.pos[0] += 12 - metres;
+  expect(game.guarded()?.rests).toBe(rests);
 });

@@ -76,6 +76,8 @@ const REST_MINUTES = 10;
 /** Metres at which a guard walks behind the last of the party, and by how much each metre changes the guard's pace. */
 const GUARD_DISTANCE = 12;
 const SHARE_PER_METRE = 0.1;
+/** Share of the player's speed at which a guard keeps that distance. */
+const GUARD_SHARE = WAYFARER_SPEED / WALK_SPEED;
 
 /** Chance that travellers only say a few words. */
 const SMALL_TALK_CHANCE = 0.3;
@@ -489,14 +491,17 @@ export class Wayfarers {
     const { trip } = this.#escort;
     const { to: name, there: pixel } = trip.road;
     const party = this.#parties.get(trip.key);
+    const share = this.#shareBehind(trip);
+    // They also stop at their goal, to trade.
+    const camps = party?.rests === true && isResting(this.world.clock.worldMinutes);
     return {
       name,
       pixel,
       speed: WAYFARER_SPEED,
-      share: this.#shareBehind(trip),
+      share,
       fights: party?.fights ?? false,
-      // They also stop at their goal, to trade.
-      rests: party?.rests === true && isResting(this.world.clock.worldMinutes),
+      // A guard who has fallen behind catches up first.
+      rests: camps && share < GUARD_SHARE,
     };
   }
 
@@ -507,7 +512,7 @@ export class Wayfarers {
     const { heading } = party;
     const { pos } = this.world.body;
     const behind = (feet[0] - pos[0]) * Math.sin(heading) + (feet[2] - pos[2]) * Math.cos(heading);
-    return clamp(WAYFARER_SPEED / WALK_SPEED + (behind - GUARD_DISTANCE) * SHARE_PER_METRE, 0, 1);
+    return clamp(GUARD_SHARE + (behind - GUARD_DISTANCE) * SHARE_PER_METRE, 0, 1);
   }
 
   get #escortToSave(): SavedEscort | null {

@@ -19,7 +19,7 @@ export interface Guarded {
   readonly share: number;
   /** They are in a fight. */
   readonly fights: boolean;
-  /** They camp beside the road. */
+  /** They camp beside the road, and the player is with them. */
   readonly rests: boolean;
 }
 
