@@ -8,6 +8,7 @@ import { copyOf, stageCopy } from './copyStaging';
 import { GameChannelError } from './gameFormat';
 import { NoRoomError } from './gameStaging';
 import type { CopyFacts } from './ownCopy';
+import { progressReports } from './progressReports';
 import { releaseServiceAt } from './releaseFiles';
 import { Releases } from './releases';
 import { isNewer, isNewerRelease, versionOfTag } from './versions';
@@ -74,20 +75,13 @@ export async function fetchCopy(request: FetchRequest, report: Report): Promise<
     keepOnly(request, readCopies(root).copies);
     return report({ type: 'refused' });
   }
-  let shown = -1;
   try {
     report({ type: 'available', version });
     await stageCopy(copy, {
       ...request,
       releases,
       sources: [...request.sources, root],
-      onProgress: ({ transferred, total }) => {
-        const percent = total > 0 ? (100 * transferred) / total : 100;
-        // Only whole percents, because each report redraws the launcher.
-        if (Math.floor(percent) === shown) return;
-        shown = Math.floor(percent);
-        report({ type: 'progress', percent, transferred, total });
-      },
+      onProgress: progressReports((progress) => report({ type: 'progress', ...progress })),
     });
     // The running copy stays as well, for the case that the new one does not start.
     const own = readCopies(root).copies.filter((one) => copyFolder(root, one) === running);

@@ -11,6 +11,7 @@ import { NoRoomError } from './gameStaging';
 import { type GameStore, loadSeed, openGameStore } from './gameStore';
 import type { Notices } from './notices';
 import { fetchRange } from './packRange';
+import { progressReports } from './progressReports';
 import { type PackAssets, packAssetsOf } from './releaseFiles';
 import type { Releases } from './releases';
 import { isNewerRelease, versionOfTag } from './versions';
@@ -146,7 +147,6 @@ export class GameUpdates {
     const { version } = manifest;
     const { launcher } = this.shell;
     const { releases, stallMs = DOWNLOAD_STALL_MS, pauseMs = PAUSE_MS } = this.options;
-    let shown = -1;
     try {
       launcher?.dispatch({ type: 'game-available', version, total: 0 });
       await store.stage(manifest, {
@@ -154,13 +154,7 @@ export class GameUpdates {
           const ask = (wishes: RequestInit) => releases.download(pack, wishes);
           return fetchRange({ start, end, onBytes, ask, stallMs, pauseMs });
         },
-        onProgress: ({ transferred, total }) => {
-          const percent = total > 0 ? (100 * transferred) / total : 100;
-          // Reports only whole percents, because each report redraws the launcher.
-          if (Math.floor(percent) === shown) return;
-          shown = Math.floor(percent);
-          launcher?.dispatch({ type: 'progress', percent, transferred, total });
-        },
+        onProgress: progressReports((progress) => launcher?.dispatch({ type: 'progress', ...progress })),
       });
       this.job = null;
     } catch (error) {
