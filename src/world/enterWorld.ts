@@ -112,7 +112,12 @@ import { beginSaves } from './worldSaves';
 export const prepareWorld: PrepareWorld = async (begins) => {
   prepareRenderer();
   paintVials();
-  await Promise.all([fetchQuests(), ensureKelth2().then(() => preloadWorld(begins))]);
+  const preload = async () => {
+    const { state } = await ensureKelth2();
+    // A world from a damaged folder would still be used after the player has repaired it.
+    if (state === 'ready') await preloadWorld(begins);
+  };
+  await Promise.all([fetchQuests(), preload()]);
 };
 
 /** The shared rules hold from before an online world is built until it is left. */

@@ -1,5 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { MODELS_FILE, MODELS_KIND } from '../../assets/classic/arch3dFile';
+import { BLOCKS_FILE, BLOCKS_KIND } from '../../assets/classic/blocksFile';
+import { MAPS_FILE } from '../../assets/classic/mapsFile';
 import { writeRecordFile } from '../../assets/classic/recordFile';
 import { ensureKelth2, fetchKelth2Bytes } from './dataSource';
 
@@ -36,4 +38,22 @@ it('names a required file that is missing, cut or unknown, and reads it again af
   expect(await stateWith(whole.slice(0, -4))).toEqual({ state: 'damaged', file: MODELS_FILE });
   expect(await stateWith(new Uint8Array(99))).toEqual({ state: 'unknown', file: MODELS_FILE });
   expect(await stateWith(whole)).not.toMatchObject({ file: MODELS_FILE });
+});
+
+it('reads all files again after a repair of more than one', async () => {
+  const kinds = new Map([
+    [MODELS_FILE, MODELS_KIND],
+    [BLOCKS_FILE, BLOCKS_KIND],
+  ]);
+  let isRepaired = false;
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('location', { href: 'http://game.localhost/' });
+  vi.stubGlobal('fetch', async ({ pathname }: URL) => {
+    const kind = kinds.get(pathname.split('/').at(-1) ?? '');
+    const whole = kind && writeRecordFile(kind, new Map([[1, new Uint8Array(8)]]));
+    return new Response(whole?.slice(0, isRepaired ? undefined : -4) ?? new Uint8Array(1));
+  });
+  expect(await ensureKelth2()).toEqual({ state: 'damaged', file: MODELS_FILE });
+  isRepaired = true;
+  expect(await ensureKelth2()).toEqual({ state: 'unknown', file: MAPS_FILE });
 });

@@ -120,8 +120,8 @@ export async function ensureKelth2(): Promise<Kelth2State> {
   for (const { name, bytes } of found) {
     const fault = bytes && faultOf(name, bytes);
     if (!fault) continue;
-    // The player may copy the file again.
-    openFiles.delete(name);
+    // The player may copy the folder again.
+    openFiles.clear();
     return { state: fault, file: name };
   }
   isChecked = true;
