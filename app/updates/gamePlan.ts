@@ -83,6 +83,9 @@ export interface RangeAnswer {
   readonly bytes: Uint8Array;
 }
 
+/** The file is missing, or shorter than the range's start. */
+export const UNFINISHED_STATUSES: readonly number[] = [404, 416];
+
 /** A file that is being uploaded while it is requested: missing, or with another length than announced. */
 export class UnfinishedUpload extends Error {}
 
@@ -94,8 +97,7 @@ export function checkRangeAnswer(
   { status, contentRange, bytes }: RangeAnswer,
   { start, end, size }: { readonly start: number; readonly end: number; readonly size: number },
 ): Uint8Array {
-  // 416: the file is shorter than the range's start.
-  if (status === 404 || status === 416) throw new UnfinishedUpload(`the pack answered ${status}`);
+  if (UNFINISHED_STATUSES.includes(status)) throw new UnfinishedUpload(`the pack answered ${status}`);
   if (status !== 206) fail('range', `the pack answered ${status} to a range`);
   const total = /^bytes .*\/(\d+)$/.exec(contentRange ?? '')?.[1];
   if (total !== undefined && Number(total) !== size)

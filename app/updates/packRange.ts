@@ -2,7 +2,7 @@
 
 import { setTimeout as pause } from 'node:timers/promises';
 import { fail, GameChannelError } from './gameFormat';
-import type { RangeAnswer } from './gamePlan';
+import { type RangeAnswer, UNFINISHED_STATUSES } from './gamePlan';
 
 export interface RangeRequest {
   /** `end` is exclusive. */
@@ -18,8 +18,8 @@ export interface RangeRequest {
 
 /** Consecutive attempts without any data. */
 const MAX_EMPTY_TRIES = 5;
-/** Status codes of a temporary problem. */
-const BUSY_STATUSES = [429, 500, 502, 503, 504];
+/** Error codes of the service, or of a proxy on the way. They say nothing about the release. */
+const isRefusal = (status: number) => status >= 400 && !UNFINISHED_STATUSES.includes(status);
 
 /**
  * Rejects if the connection stays broken. A response that is not part of the range is returned unchanged, so
@@ -52,7 +52,7 @@ export async function fetchRange(request: RangeRequest): Promise<RangeAnswer> {
       const headers = { Range: `bytes=${from}-${end - 1}` };
       const answer = await request.ask({ headers, signal: silence.signal });
       const { status } = answer;
-      if (BUSY_STATUSES.includes(status)) throw new Error(`the pack answered ${status}`);
+      if (isRefusal(status)) throw new Error(`the pack answered ${status}`);
       const told = answer.headers.get('Content-Range');
       // The rest of the same range of the same pack.
       const wanted = contentRange?.replace(`bytes ${start}-`, `bytes ${from}-`) ?? told;

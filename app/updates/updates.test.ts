@@ -194,6 +194,7 @@ test.each<[string, Faults]>([
 
 test.each([
   ['the service is busy', ON_PACK, 503, 'Could not download v0.4.0'],
+  ['a proxy refuses the download', ON_PACK, 403, 'Could not download v0.4.0'],
   ['the pack is not uploaded yet', ON_PACK, 404, 'Could not download v0.4.0'],
   ['the manifest is not uploaded yet', GAME_PACK.manifest, 404, 'Could not check for updates'],
 ])('if %s, the next start tries again', async (_, file, code, status) => {
