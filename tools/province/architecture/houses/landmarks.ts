@@ -21,6 +21,8 @@ export function drawBattlements(b: MeshBuilder, surface: Surface, x: Range, y: n
 }
 
 const TOWER_SIDES = 10;
+/** Radius below a tower's wider top, as a share of the radius at its foot. */
+const TOWER_TAPER = 0.95;
 
 /** A round tower with a pointed roof or battlements. */
 export function drawTower(
@@ -33,19 +35,22 @@ export function drawTower(
   base = -0.6,
 ): void {
   const sides = TOWER_SIDES;
-  drawColumn(b, surface, middle, base, height, radius, { sides, topRadius: radius * 0.95 });
-  drawColumn(b, surface, middle, height, height + 0.8, radius * 0.95, { sides, topRadius: radius * 1.16 });
-  drawColumn(b, surface, middle, height + 0.8, height + 1.7, radius * 1.16, { sides, capped: true });
+  const neck = radius * TOWER_TAPER;
+  const head = radius * 1.16;
+  drawColumn(b, surface, middle, base, height, radius, { sides, topRadius: neck });
+  drawColumn(b, surface, middle, height, height + 0.8, neck, { sides, topRadius: head });
+  drawColumn(b, surface, middle, height + 0.8, height + 1.7, head, { sides, capped: true });
   if (roof) {
     drawCone(b, roof, middle, height + 1.7, height + 1.7 + radius * 2.6, radius * 1.35, sides);
   } else {
-    // Their outer faces continue the wall below.
-    const out = radius * 1.16 * Math.cos(Math.PI / sides) - 0.22;
+    // The outer faces of the battlements continue the wall below.
+    const half = 0.22;
+    const out = head * Math.cos(Math.PI / sides) - half;
     for (let i = 0; i < sides; i += 2) {
       const angle = ((i + 0.5) / sides) * 2 * Math.PI;
       const at: Vec3 = [middle[0] + Math.cos(angle) * out, 0, middle[1] + Math.sin(angle) * out];
       b.within(at, -angle + Math.PI / 2, () => {
-        drawBox(b, surface, [-0.45, height + 1.7, -0.22], [0.45, height + 2.5, 0.22], { hidden: ['bottom'] });
+        drawBox(b, surface, [-0.45, height + 1.7, -half], [0.45, height + 2.5, half], { hidden: ['bottom'] });
       });
     }
   }
@@ -167,25 +172,27 @@ function drawSteeple(b: MeshBuilder, door: Opening): void {
 const CORNER_TOWER = 2.7;
 const GUARD_TOWER = { radius: 1.25, aside: 3.1 } as const;
 
+/** Windows at equal distances between two points of a palace's wall. */
+function windowRow(from: number, to: number, bottom: number, depth = 0): Opening[] {
+  const count = Math.max(1, Math.floor((to - from) / 4.4));
+  return Array.from({ length: count }, (_, i) => ({
+    left: from + ((i + 0.5) / count) * (to - from) - 0.6,
+    bottom,
+    width: 1.2,
+    height: 2.2,
+    arched: depth > 0,
+    fill: 'windowArched',
+    depth,
+    frame: 'ashlar',
+  }));
+}
+
 /** Keep, wings and four towers around them. */
 export function drawPalace(b: MeshBuilder, width: number, depth: number, door: Opening): void {
   const half = width / 2;
   const wall: Surface = 'castleStone';
-  const row = (from: number, to: number, bottom: number, depth = 0): Opening[] => {
-    const count = Math.max(1, Math.floor((to - from) / 4.4));
-    return Array.from({ length: count }, (_, i) => ({
-      left: from + ((i + 0.5) / count) * (to - from) - 0.6,
-      bottom,
-      width: 1.2,
-      height: 2.2,
-      arched: depth > 0,
-      fill: 'windowArched',
-      depth,
-      frame: 'ashlar',
-    }));
-  };
   // Windows are between the towers.
-  const between = (length: number) => row(CORNER_TOWER, length - CORNER_TOWER, 5.8);
+  const between = (length: number) => windowRow(CORNER_TOWER, length - CORNER_TOWER, 5.8);
   const { aside, radius } = GUARD_TOWER;
   const wings = [
     [CORNER_TOWER, half - aside - radius],
@@ -197,8 +204,8 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
   const entrance: Opening = { ...door, left: half - door.width / 2, bottom: THRESHOLD };
   drawWall(b, wall, [half, 0], [-half, 0], 0.3, top, [
     entrance,
-    ...wings.flatMap(([from, to]) => [...row(from, to, 1.6, 0.2), ...row(from, to, 5.8)]),
-    ...row(half - aside + radius, half + aside - radius, 5.8),
+    ...wings.flatMap(([from, to]) => [...windowRow(from, to, 1.6, 0.2), ...windowRow(from, to, 5.8)]),
+    ...windowRow(half - aside + radius, half + aside - radius, 5.8),
   ]);
   drawWall(b, wall, [-half, -depth], [half, -depth], 0.3, top, between(width));
   drawWall(b, wall, [-half, 0], [-half, -depth], 0.3, top, between(depth));
@@ -220,15 +227,22 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
       drawBattlements(b, wall, [-length / 2, length / 2], top + 0.5, [-0.5, 0.12]);
     });
   }
-  // The keep rises out of the middle under a steep roof.
-  const k = half * 0.5;
-  const keep: Range = [-depth + 5, -7];
+  drawKeep(b, half * 0.5, [-depth + 5, -7], top);
+  for (const x of [-half, half]) {
+    for (const z of [0, -depth]) drawTower(b, wall, [x, z], CORNER_TOWER, z === 0 ? 14 : 12, 'slate');
+  }
+  // Two slim towers guard the door.
+  for (const side of [-1, 1]) drawTower(b, wall, [side * aside, 0.2], radius, 11, null);
+}
+
+/** Rises out of the middle of a palace under a steep roof. `k` is half its width. */
+function drawKeep(b: MeshBuilder, k: number, keep: Range, top: number): void {
   const high = 17;
   const long = keep[1] - keep[0];
-  drawWall(b, 'ashlar', [k, keep[1]], [-k, keep[1]], top, high, row(0, 2 * k, 2));
-  drawWall(b, 'ashlar', [-k, keep[0]], [k, keep[0]], top, high, row(0, 2 * k, 2));
-  drawWall(b, 'ashlar', [-k, keep[1]], [-k, keep[0]], top, high, row(0, long, 2));
-  drawWall(b, 'ashlar', [k, keep[0]], [k, keep[1]], top, high, row(0, long, 2));
+  drawWall(b, 'ashlar', [k, keep[1]], [-k, keep[1]], top, high, windowRow(0, 2 * k, 2));
+  drawWall(b, 'ashlar', [-k, keep[0]], [k, keep[0]], top, high, windowRow(0, 2 * k, 2));
+  drawWall(b, 'ashlar', [-k, keep[1]], [-k, keep[0]], top, high, windowRow(0, long, 2));
+  drawWall(b, 'ashlar', [k, keep[0]], [k, keep[1]], top, high, windowRow(0, long, 2));
   drawHippedRoof(b, {
     surface: 'slate',
     x: [-k, k],
@@ -239,11 +253,6 @@ export function drawPalace(b: MeshBuilder, width: number, depth: number, door: O
     overhang: 0.5,
     trim: 'ashlar',
   });
-  for (const x of [-half, half]) {
-    for (const z of [0, -depth]) drawTower(b, wall, [x, z], CORNER_TOWER, z === 0 ? 14 : 12, 'slate');
-  }
-  // Two slim towers guard the door.
-  for (const side of [-1, 1]) drawTower(b, wall, [side * aside, 0.2], radius, 11, null);
 }
 
 /** A stone house with a tower at one corner, which marks the Mages Guild. */
@@ -251,7 +260,8 @@ export function drawMageTower(b: MeshBuilder, width: number, depth: number): voi
   const [radius, height] = [2.4, 17];
   drawTower(b, 'ashlar', [-width / 2, 0.4], radius, height, 'copperRoof');
   // Each window is on one of the tower's flat sides.
-  const wallAt = (y: number) => radius * (1 - (0.05 * y) / height) * Math.cos(Math.PI / TOWER_SIDES) + 0.04;
+  const wallAt = (y: number) =>
+    radius * (1 - ((1 - TOWER_TAPER) * y) / height) * Math.cos(Math.PI / TOWER_SIDES) + 0.04;
   for (const [y, side] of [
     [4, 1],
     [8, 0],
