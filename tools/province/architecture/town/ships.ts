@@ -276,20 +276,8 @@ function drawGuns(b: MeshBuilder, hull: Hull, guns: number): void {
   }
 }
 
-/** A ship's hull with her cabin, and masts without sails. */
-export function drawShipHull(
-  b: MeshBuilder,
-  hull: Hull,
-  planks: Surface,
-  masts: readonly number[],
-  guns: number,
-): void {
-  const { deck, length } = hull;
-  drawHull(b, hull, planks);
-  for (const mast of masts) drawMast(b, mast, hull);
-  drawGuns(b, hull, guns);
-  // The cabin, with a deck on its roof and stairs up to it.
-  const back = -length / 2 + 0.5;
+/** A cabin with a deck on its roof, and stairs up to it. `back` is the z of its stern wall. */
+function drawCabin(b: MeshBuilder, deck: number, back: number): void {
   const front = back + 5.6;
   const roof = deck + 2.3;
   const [inner, lintel] = [front - WALL, deck + 1.95];
@@ -329,7 +317,7 @@ export function drawShipHull(
   drawBox(b, 'woodDark', [0.6, deck, back + 0.6], [1.9, deck + 0.72, back + 1.1], {
     hidden: ['bottom', 'top'],
   });
-  drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2], { hidden: [] });
+  drawBox(b, 'floorBoards', [-2.8, roof, back - 0.2], [2.8, roof + 0.12, front + 0.2]);
   for (const x of [-1.35, 0.65]) {
     const window = (left: number, right: number, z: number) =>
       b.picture('windowLeaded', [
@@ -356,6 +344,21 @@ export function drawShipHull(
   drawBox(b, 'woodDark', [-2.7, roof + 0.12, back - 0.05], [2.7, roof + 0.95, back + 0.05], {
     hidden: ['bottom'],
   });
+}
+
+/** A ship's hull with her cabin, and masts without sails. */
+export function drawShipHull(
+  b: MeshBuilder,
+  hull: Hull,
+  planks: Surface,
+  masts: readonly number[],
+  guns: number,
+): void {
+  const { deck, length } = hull;
+  drawHull(b, hull, planks);
+  for (const mast of masts) drawMast(b, mast, hull);
+  drawGuns(b, hull, guns);
+  drawCabin(b, deck, -length / 2 + 0.5);
   drawBox(b, 'woodDark', [-0.7, deck, 3.6], [0.7, deck + 0.35, 5], { hidden: ['bottom'] });
   deckGrateMesh(b, [0.6, 0.06, 0.6], [0, deck + 0.41, 4.3]);
 }
