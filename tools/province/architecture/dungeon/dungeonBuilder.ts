@@ -45,8 +45,9 @@ const HANGING = ['hangingHerbs', 'hangingMeat', 'chainsHanging'] as const;
 /** Decorations that would float in the middle of a room. */
 const ON_WALLS = [...HANGING, 'skeletonChained', 'cobweb'] as const;
 export type StandingDecor = Exclude<Decor, (typeof ON_WALLS)[number]>;
-/** They are only placed where a wall is nearer than this, and then moved to it. */
+/** They are only placed where a wall is nearer than this. */
 const NEAR_WALL_M = 1;
+/** Distance from that wall to the middle of the sprite. */
 const AT_WALL_M = 0.25;
 
 export class DungeonBuilder extends InteriorBuilder {
@@ -247,17 +248,15 @@ export class DungeonBuilder extends InteriorBuilder {
     this.stage.lamp(drowned ? 'magicOrb' : lamp, position);
   }
 
-  #isAtWall(ground: Ground, x: number, z: number): boolean {
-    if (ground instanceof Cave) return ground.roomAt(x, z) < NEAR_WALL_M;
-    const [west, east, south, north] = [...ground.x, ...ground.z];
-    return Math.min(x - west, east - x, z - south, north - z) < NEAR_WALL_M;
-  }
-
-  /** The place at the nearest wall. Walls of caves are uneven, so things there stay where they are. */
-  #toWall(ground: Ground, x: number, z: number): Spot {
-    if (ground instanceof Cave) return [x, z];
+  /**
+   * The nearest place for a thing that hangs on a wall, or null if no wall is near. Walls of caves are uneven, so things
+   * there stay where they are.
+   */
+  #onNearWall(ground: Ground, x: number, z: number): Spot | null {
+    if (ground instanceof Cave) return ground.roomAt(x, z) < NEAR_WALL_M ? [x, z] : null;
     const [[west, east], [south, north]] = [ground.x, ground.z];
     const nearest = Math.min(x - west, east - x, z - south, north - z);
+    if (nearest >= NEAR_WALL_M) return null;
     if (nearest === x - west) return [west + AT_WALL_M, z];
     if (nearest === east - x) return [east - AT_WALL_M, z];
     return [x, nearest === z - south ? south + AT_WALL_M : north - AT_WALL_M];
@@ -267,11 +266,11 @@ export class DungeonBuilder extends InteriorBuilder {
   scatter(ground: Ground, places: readonly Spot[], same?: Decor): void {
     const isOnWall = (thing: Decor) => ON_WALLS.some((other) => other === thing);
     for (const place of places) {
-      const isAtWall = this.#isAtWall(ground, ...place);
-      const clutter = this.theme.clutter.filter((thing) => isAtWall || !isOnWall(thing));
+      const spotOnWall = this.#onNearWall(ground, ...place);
+      const clutter = this.theme.clutter.filter((thing) => spotOnWall || !isOnWall(thing));
       const thing = same ?? clutter[this.#clutter++ % clutter.length]!;
       const height = HANGING.some((other) => other === thing) ? 1.5 : 0;
-      const [x, z] = isOnWall(thing) ? this.#toWall(ground, ...place) : place;
+      const [x, z] = (isOnWall(thing) && spotOnWall) || place;
       this.stage.flat('decor', thing, [x, this.floorAt(ground, x, z) + height, z]);
     }
   }
