@@ -89,6 +89,7 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
   if (wall.gate !== undefined) {
     for (const side of [-1, 1]) {
       drawTower(b, WALL, [wall.gate + side * 5, -3.6], 2.3, 10.5, 'slate');
+      // As near to the tower as its sloping wall allows.
       drawBanner(b, wall.gate + side * 5, -5.73);
     }
   }

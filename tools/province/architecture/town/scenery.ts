@@ -121,7 +121,10 @@ function slabRing(b: MeshBuilder): void {
   drawColumn(b, 'flagstones', [0, 0], 0.02, 0.05, 4.6, { sides: 16, capped: true });
 }
 
-/** A picture on the paving, of `width` by `length` metres. Lies above the slabs of `slabRing`. */
+/**
+ * A picture on the paving, of `width` by `length` metres. `y` is above the slabs of `slabRing`, and differs between
+ * pictures that overlap.
+ */
 function lying(surface: Surface, width: number, length: number, y: number): Draw {
   const [x, z] = [width / 2, length / 2];
   return (b) =>
