@@ -70,8 +70,10 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   for (const shelved of saved.shelved ?? []) engine.shelved.set(record(shelved.quest).uid, shelved);
   for (const raw of saved.quests ?? []) {
     const quest = revive(engine, raw);
-    if (quest) engine.quests.set(quest.uid, quest);
-    else {
+    if (quest) {
+      sendComing(quest);
+      engine.quests.set(quest.uid, quest);
+    } else {
       console.warn(`[quest] ${record(raw).key} waits until its script is back`);
       shelve(engine, raw);
     }
@@ -124,6 +126,14 @@ function revive(engine: QuestEngine, raw: Json): Quest | null {
       `[quest] the saved ${key} cannot be read: ${error instanceof Error ? error.message : error}`,
     );
     return null;
+  }
+}
+
+function sendComing(quest: Quest): void {
+  for (const foe of quest.resources.values()) {
+    if (foe.kind !== 'Foe' || !foe.coming) continue;
+    sendAgain(quest, foe, foe.coming);
+    foe.coming = 0;
   }
 }
 

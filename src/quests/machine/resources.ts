@@ -69,6 +69,8 @@ export interface FoeResource {
   spawned: number;
   /** Spawned creatures that are still alive where the player left them. */
   leftBehind?: number;
+  /** In a save: spawned creatures that it does not contain, as they had not appeared yet. */
+  coming?: number;
   killCount: number;
   /** The player has wounded one of them. */
   injuredTrigger?: boolean;

@@ -5,6 +5,8 @@ import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
+import type { Quest } from '../../quests/machine/quest';
+import { questSection } from '../../quests/machine/questSaves';
 import { start } from '../../quests/machine/testQuest';
 import type { FoeOrders } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -104,6 +106,24 @@ test('foes that are still loading when the player leaves are sent again', () => 
   expect([game.spawns.length, quest.getFoe('_beast')?.spawned]).toEqual([2, 1]);
 });
 
+test.each([
+  { state: 'are still loading', hasAppeared: false, isPeopled: true, sent: 2 },
+  { state: 'have appeared', hasAppeared: true, isPeopled: true, sent: 1 },
+  { state: 'have appeared before the residents', hasAppeared: true, isPeopled: false, sent: 2 },
+])('foes that $state when the game is saved: sent $sent times', async ({ hasAppeared, isPeopled, sent }) => {
+  const { engine, quest, game } = start('create foe _beast_ every 0 minutes 1 times with 100% success\n');
+  const { foes, quests, fights } = foesOf('', 1, testFight().stage);
+  quests.set(quest.uid, quest);
+  fights.isPeopled = isPeopled;
+  foes.answers.spawnFoes({ ...ORDERS, ref: quest.ref('_beast') }, 1);
+  if (hasAppeared) await vi.waitFor(() => expect(foes.living).toHaveLength(1));
+  foes.countComing();
+  const saves = questSection(engine);
+  saves.load(saves.write());
+  engine.handle();
+  expect([game.spawns.length, engine.getQuest(quest.uid)?.getFoe('_beast')?.spawned]).toEqual([sent, 1]);
+});
+
 test('foes that wait at a place are the same at the next visit and after loading', async () => {
   const waiting = async () => {
     const { stage } = testFight();
@@ -152,17 +172,19 @@ function foesOf(
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const [handle, strangerKilled] = [vi.fn(), vi.fn()];
   const getQuest = vi.fn((): unknown => found);
-  const engine = { getQuest, quests: new Map(), handle, strangerKilled } as unknown as QuestEngine;
+  const quests = new Map<number, Quest>();
+  const engine = { getQuest, quests, handle, strangerKilled } as unknown as QuestEngine;
   const fights = {
     stage,
     peopled: Promise.resolve(),
+    isPeopled: true,
     removeAbsentFoes: () => {},
     takeFromAbsentFoes: () => {},
-  } as unknown as Fights;
+  };
   const raidSpots = () => deck;
-  const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
+  const foes = new QuestFoes(world, fights as unknown as Fights, { raidSpots }, () => engine);
   const { foeDied } = world.events;
-  return { foes, handle, strangerKilled, getQuest, foeDied, sea: world.sea, scene, state };
+  return { foes, fights, quests, handle, strangerKilled, getQuest, foeDied, sea: world.sea, scene, state };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([

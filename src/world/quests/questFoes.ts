@@ -163,6 +163,23 @@ export class QuestFoes {
     }
   }
 
+  /**
+   * Before saving: counts the sent foes that the save will not contain. An autosave often follows at once, while their
+   * sprites are loading.
+   */
+  countComing(): void {
+    for (const { uid, resources } of this.engine().quests.values()) {
+      for (const foe of resources.values()) {
+        if (foe.kind !== 'Foe') continue;
+        const ref = { uid, symbol: foe.symbol };
+        const loading = this.#pendingOf(ref).filter(({ isSent, areKilled }) => isSent && !areKilled);
+        // Until a scene has its inhabitants, its earlier foes are saved instead of the present ones.
+        const unsaved = this.fights.isPeopled ? [] : this.#livingOf(ref).filter(({ saved }) => saved);
+        foe.coming = loading.reduce((sum, { spots }) => sum + spots.length, unsaved.length);
+      }
+    }
+  }
+
   /** Living quest foes on stage. */
   get living(): readonly Foe[] {
     return this.#onStage.filter(({ owner, dead }) => !dead && owner === 'quest');

@@ -419,6 +419,7 @@ export class WorldQuests {
         ...running,
         write: () => {
           this.foes.saveWounds();
+          this.foes.countComing();
           return running.write();
         },
         load: (raw) => {
