@@ -29,6 +29,11 @@ test('a folder is complete with all seven files in any letter case, directly or 
   expect(judgeKelth2(path.join(root, 'gone'))).toEqual({ missing: null, unreadable: true });
 });
 
+test('a folder above an incomplete data folder is refused with the names of the missing files', () => {
+  folder('store/Corvelline/CORV/CORVEL/KELTH2', lower.slice(1));
+  expect(pickKelth2(path.join(root, 'store'))).toMatchObject({ missing: ['ARCH3D.QBA'], cut: false });
+});
+
 test("the game is found below the store's folder among many others, before the search reaches its limit", () => {
   for (let game = 0; game < 30; game++)
     for (let part = 0; part < 20; part++) folder(`common/a${game}/p${part}`);

@@ -97,17 +97,26 @@ export function childDirs(folder: string): string[] {
   }
 }
 
+interface WalkResult {
+  readonly dir: string | null;
+  /** What the first incomplete data folder lacks; null if there is none. */
+  readonly missing: readonly string[] | null;
+  /** The search stopped at its limit. */
+  readonly cut: boolean;
+}
+
 /**
  * Searches below a folder. Folders whose names suggest the game come first, so that other games do not use up
  * the limit.
  */
-export function walkForKelth2(root: string, depth = SEARCH_DEPTH): { dir: string | null; cut: boolean } {
+export function walkForKelth2(root: string, depth = SEARCH_DEPTH): WalkResult {
+  let missing: WalkResult['missing'] = null;
   const leads: { folder: string; level: number }[] = [];
   const rest: typeof leads = [];
   const opened = new Set<string>();
   (LEAD_RE.test(path.basename(root)) ? leads : rest).push({ folder: root, level: 0 });
   while (leads.length + rest.length > 0) {
-    if (opened.size === SEARCH_DIRS_MAX) return { dir: null, cut: true };
+    if (opened.size === SEARCH_DIRS_MAX) return { dir: null, missing, cut: true };
     const isLead = leads.length > 0;
     const next = leads.shift() ?? rest.shift();
     if (!next) break;
@@ -115,13 +124,14 @@ export function walkForKelth2(root: string, depth = SEARCH_DEPTH): { dir: string
     if (opened.has(real)) continue;
     opened.add(real);
     const judgement = judgeKelth2(next.folder);
-    if (isWhole(judgement)) return { dir: judgement.dir, cut: false };
+    if (isWhole(judgement)) return { dir: judgement.dir, missing, cut: false };
+    missing ??= judgement.missing;
     if (next.level === depth) continue;
     for (const folder of childDirs(next.folder)) {
       (isLead || LEAD_RE.test(path.basename(folder)) ? leads : rest).push({ folder, level: next.level + 1 });
     }
   }
-  return { dir: null, cut: false };
+  return { dir: null, missing, cut: false };
 }
 
 export function searchKelth2(root: string, depth = SEARCH_DEPTH): string | null {
@@ -132,8 +142,10 @@ export function searchKelth2(root: string, depth = SEARCH_DEPTH): string | null 
 export function pickKelth2(folder: string): Judgement {
   const judgement = judgeKelth2(folder);
   if (isWhole(judgement) || judgement.unreadable) return judgement;
-  const { dir, cut } = walkForKelth2(folder);
-  return dir !== null ? { dir } : { ...judgement, cut };
+  const { dir, missing, cut } = walkForKelth2(folder);
+  if (dir !== null) return { dir };
+  // After a search that was cut, a complete folder may still be there.
+  return cut ? { ...judgement, cut } : { missing, unreadable: false, cut };
 }
 
 export function readText(file: string): string {
