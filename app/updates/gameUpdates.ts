@@ -105,7 +105,11 @@ export class GameUpdates {
     // The installer's check compares with the installed version, which is older than the running one.
     if (!release) return store.active() ? 'offline' : 'installer';
     const version = versionOfTag(release.tag);
-    if (version === null || !isNewerRelease(this.version, release.tag)) return 'current';
+    if (version === null || !isNewerRelease(this.version, release.tag)) {
+      // The release that it offers was withdrawn.
+      this.options.notes.clearManual();
+      return 'current';
+    }
     this.found = version;
     const assets = packAssetsOf(release.assets, GAME_PACK);
     if (store.ready() === version) {

@@ -265,6 +265,15 @@ test('a release that needs a new application is only announced; a later one with
   expect(runtime.boxes.at(-1)?.detail).toContain('You have v0.5.0.');
 });
 
+test('a release that was withdrawn is not offered any more', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const { menu, choose } = await start(['--play']);
+  await soon(() => expect(menu()[0]).toBe('Download v0.4.0...'));
+  server.releases = [releaseOf('0.3.0')];
+  choose('Check for Updates...');
+  await soon(() => expect(menu()[0]).toBe('Check for Updates...'));
+});
+
 test('a player who checks twice while the game itself does gets one right answer', async () => {
   server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
   const { runtime, choose } = await start(['--play']);
