@@ -97,15 +97,18 @@ function findContent(manifests: readonly Manifest[], sources: readonly string[])
   return found;
 }
 
-/** A link needs no room, and stays when the other copy is deleted. */
-function reuse(source: string, target: string): void {
+/**
+ * A link needs no room, and stays when the other copy is deleted. Returns false if the file has to be copied: it is on
+ * another disk, or the file system has no links.
+ */
+function link(source: string, target: string): boolean {
   rmSync(target, { force: true });
-  makeFolder(path.dirname(target));
   try {
+    makeFolder(path.dirname(target));
     linkSync(source, target);
+    return true;
   } catch {
-    // Another disk, or a file system without links.
-    writeAtomic(target, readFileSync(source));
+    return false;
   }
 }
 
@@ -135,8 +138,13 @@ export async function stageCopy(copy: ReleaseCopy, options: CopyStagingOptions):
     return { part, manifest, placed, fetch: placed.flatMap((one) => (one.source ? [] : [one.file])) };
   });
 
+  const toCopy = plans.flatMap(({ placed }) =>
+    placed.flatMap(({ file, source, target }) =>
+      source && source !== target && !link(source, target) ? [{ file, source, target }] : [],
+    ),
+  );
   const toFetch = plans.flatMap(({ fetch }) => fetch);
-  const needed = checkRoom(root, toFetch);
+  const needed = checkRoom(root, [...toFetch, ...toCopy.map(({ file }) => file)]);
 
   const totals = plans.map(() => ({ transferred: 0, total: 0 }));
   totals.forEach((part, index) => {
@@ -149,8 +157,8 @@ export async function stageCopy(copy: ReleaseCopy, options: CopyStagingOptions):
     });
   report();
   try {
-    for (const [index, { part, manifest, placed, fetch }] of plans.entries()) {
-      for (const { target, source } of placed) if (source && source !== target) reuse(source, target);
+    for (const { source, target } of toCopy) writeAtomic(target, readFileSync(source));
+    for (const [index, { part, manifest, fetch }] of plans.entries()) {
       const target = path.join(folder, part.folder);
       const plan = { seed: [], carry: [], fetch, bytes: 0 };
       await stageFiles(

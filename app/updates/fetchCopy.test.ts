@@ -70,7 +70,12 @@ function write(folder: string, files: Record<string, string>): void {
 const contentOf = (folder: string) =>
   Object.fromEntries([...filesIn(folder)].map(([name, data]) => [name, Buffer.from(data).toString()]));
 
-async function fetch(platform = 'linux', running = download, version = '1.0.0') {
+async function fetch(
+  platform = 'linux',
+  running = download,
+  version = '1.0.0',
+  sources: readonly string[] = [],
+) {
   const reports: FetchReport[] = [];
   await fetchCopy(
     {
@@ -80,7 +85,7 @@ async function fetch(platform = 'linux', running = download, version = '1.0.0') 
       version,
       root,
       running,
-      sources: [],
+      sources,
       stallMs: 3000,
       pauseMs: 1,
     },
@@ -154,18 +159,25 @@ test('a faulty copy is refused, and one that did not start is not fetched again'
   expect(await fetch()).toEqual({ type: 'refused' });
 });
 
-test('on a full disk the unfinished copy is deleted, and the needed room is reported', async () => {
-  server.releases = [releaseOf('1.1.0')];
-  server.faultsFor = (asked) => (asked.endsWith('run-mac.pack') ? { status: 404 } : undefined);
-  await fetch('darwin');
-  const folder = readdirSync(root).find((name) => name.startsWith('v')) ?? '';
-  // Every write to /dev/full fails as on a full disk. This is the temporary name of the next file.
-  symlinkSync('/dev/full', path.join(root, folder, `node.~${process.pid}`));
-  server.faultsFor = () => undefined;
-  const failed = await fetch('darwin');
-  expect(failed).toMatchObject({ type: 'failed', needed: expect.any(Number) });
-  expect([readdirSync(root), readCopies(root)]).toEqual([
-    [path.basename(download)],
-    { copies: [], failed: [] },
-  ]);
-});
+test.each(['is downloaded', 'is on another disk'])(
+  'if a file %s and the disk is full, the unfinished copy is deleted, and the needed room is reported',
+  async (where) => {
+    server.releases = [releaseOf('1.1.0')];
+    server.faultsFor = (asked) => (asked.endsWith('run-mac.pack') ? { status: 404 } : undefined);
+    await fetch('darwin');
+    const folder = readdirSync(root).find((name) => name.startsWith('v')) ?? '';
+    // Every write to /dev/full fails as on a full disk. This is the temporary name of the next file.
+    symlinkSync('/dev/full', path.join(root, folder, `node.~${process.pid}`));
+    server.faultsFor = () => undefined;
+    const { node = '' } = besideOf('darwin');
+    const otherDisk = mkdtempSync('/dev/shm/corvel-copies-');
+    if (where === 'is on another disk') write(otherDisk, { node });
+    const failed = await fetch('darwin', download, '1.0.0', [otherDisk]);
+    rmSync(otherDisk, { recursive: true });
+    expect(failed).toMatchObject({ type: 'failed', needed: 50_000_000 + node.length });
+    expect([readdirSync(root), readCopies(root)]).toEqual([
+      [path.basename(download)],
+      { copies: [], failed: [] },
+    ]);
+  },
+);
