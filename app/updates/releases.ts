@@ -20,7 +20,8 @@ import { compareVersions, parseReleaseTag } from './versions';
 
 /** The page of a release is opened only on this site. */
 const CODE_HOST = 'https://github.com/';
-const LIST_MS = 10_000;
+/** Without data. The whole list may take longer: it grows with each release. */
+const LIST_SILENCE_MS = 10_000;
 const LIST_MAX = 16_000_000;
 const MAX_NEWS = 20;
 const MANIFEST_MS = 30_000;
@@ -86,11 +87,17 @@ export class Releases {
   }
 
   private async readList({ list }: ReleaseService): Promise<readonly unknown[]> {
-    // Caches on the way would hide a new release for hours.
-    const options: RequestInit = { cache: 'no-store', signal: AbortSignal.timeout(LIST_MS) };
-    const answer = await reach(list, { ...options, headers: SERVICE_HEADERS });
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return readReleaseList(await readBody(answer, LIST_MAX), this.key);
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new Error('the service is silent')), LIST_SILENCE_MS);
+    try {
+      // Caches on the way would hide a new release for hours.
+      const options: RequestInit = { cache: 'no-store', signal: silence.signal };
+      const answer = await reach(list, { ...options, headers: SERVICE_HEADERS });
+      if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+      return readReleaseList(await readBody(answer, LIST_MAX, () => timer.refresh()), this.key);
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   async latest(): Promise<LatestRelease | null> {
