@@ -401,7 +401,12 @@ function drawMast(b: MeshBuilder, mast: number, hull: Hull): void {
   const { deck, length, rail, gap } = hull;
   drawColumn(b, 'woodLight', [0, mast], deck, MAST_TOP, 0.24, { topRadius: 0.12, sides: 7 });
   mastHeadMesh(b, mast);
-  drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8, footed: true });
+  drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, {
+    topRadius: 0.85,
+    sides: 8,
+    capped: true,
+    footed: true,
+  });
   // They end on the bulwark, which has a gap amidships for boarding.
   const isOpen = (z: number) => gap !== undefined && Math.abs(z) < length / STATIONS / 2 + 0.1;
   const aft = SHROUDS.some((away) => isOpen(mast + away)) ? -1 : 1;
