@@ -149,7 +149,7 @@ const engine: Landmark = {
 const deadTree: Landmark = {
   draw: (b) => {
     drawColumn(b, 'mossyStone', [0, 0], 0, 0.3, 1.7, { sides: 10, topRadius: 1.2, capped: true });
-    drawColumn(b, 'woodBark', [0, 0], 0.2, 3.6, 0.5, { topRadius: 0.22 });
+    drawColumn(b, 'woodBark', [0, 0], 0.2, 3.6, 0.5, { topRadius: 0.22, capped: true });
     inRing(b, 5, 0.1, (index) => {
       const y = 1.7 + index * 0.36;
       drawBox(b, 'woodBark', [-0.07, y, 0.1], [0.07, y + 0.13, 1.3 - index * 0.12]);
@@ -200,7 +200,7 @@ const spire = (surface: 'caveRock' | 'hive'): Landmark => ({
   draw: (b) => {
     drawColumn(b, surface, [0, 0], -0.3, 1.7, 1.15, { sides: 9, topRadius: 0.42 });
     drawColumn(b, surface, [0, 0], 1.7, 3.2, 0.42, { sides: 9, topRadius: 0.5 });
-    drawColumn(b, surface, [0, 0], 3.2, 5.4, 0.5, { sides: 9, topRadius: 1.4 });
+    drawColumn(b, surface, [0, 0], 3.2, 5.4, 0.5, { sides: 9, topRadius: 1.4, capped: true });
     inRing(b, 5, 1.3, (index) => drawCone(b, surface, [0, 0], -0.3, 0.7 + (index % 3) * 0.4, 0.34, 6));
   },
   around: ['mushroomsCave', 'mushroomsCave'],
@@ -285,8 +285,8 @@ const fireSpire: Landmark = {
         capped: true,
       }),
     );
-    drawColumn(b, 'basaltWall', [0, 0], -0.3, 2.5, 0.6, { sides: 6 });
-    drawColumn(b, 'lava', [0, 0], 2.4, 2.46, 0.56, { sides: 6, capped: true });
+    drawColumn(b, 'basaltWall', [0, 0], -0.3, 2.5, 0.6, { sides: 6, capped: true });
+    drawColumn(b, 'lava', [0, 0], 2.5, 2.52, 0.5, { sides: 6, capped: true });
   },
   lamp: ['lavaGlow', 0, 2.5, 0],
 };
