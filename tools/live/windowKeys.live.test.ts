@@ -233,16 +233,19 @@ test('after a letter is sent, the letters window says so', async () => {
 });
 
 test('a guild is handed over only after a question', async () => {
+  // Each page is drawn after the press before.
   const press = (text: string) =>
-    value(
-      page,
-      `[...document.querySelectorAll('.layer:not([inert]) button')]
-        .find(({ textContent }) => textContent.startsWith('${text}')).click()`,
+    until(text, () =>
+      value<true | undefined>(
+        page,
+        `[...document.querySelectorAll('.layer:not([inert]) button')]
+          .some((one) => one.textContent.startsWith('${text}') && (one.click(), true)) || undefined`,
+      ),
     );
   await value(page, "turnTo('guild')");
   for (const text of ['Members', 'Wilard', 'Make them Guildmaster']) await press(text);
-  const question = () => value<string>(page, 'document.querySelector(".layer:not([inert])").textContent');
-  expect(await question()).toContain('YesNo');
+  const text = () => value<string>(page, 'document.querySelector(".layer:not([inert])").textContent');
+  await until('the question', async () => (await text()).includes('YesNo') || undefined);
 });
 
 test('no window stays open after its world has ended', async () => {
