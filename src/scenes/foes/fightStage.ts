@@ -116,7 +116,7 @@ export class FightStage implements FightGround, PositionHolder {
   readonly cover: Cover;
   readonly piles: ItemPiles;
   readonly bursts: Bursts;
-  readonly missiles = new Missiles((owner, target) => mayHarm(owner, target, this));
+  readonly missiles = new Missiles((owner, target) => this.mayHit(owner, target));
   readonly mercy: Mercy;
   readonly foes: Foe[] = [];
   /** AIs of all living foes. */
@@ -335,6 +335,12 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   // --- Blows
+
+  mayHit(attacker: Fighter, target: Fighter): boolean {
+    const isHelper = attacker === this.player && target.ourSide === true;
+    const isSpared = isHelper && this.fighters.some(({ ourSide, detected }) => !ourSide && detected);
+    return !isSpared && mayHarm(attacker, target, this);
+  }
 
   /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {

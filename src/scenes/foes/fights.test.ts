@@ -12,6 +12,7 @@ import { HeightField } from '../../physics/heightField';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import type { GpuMesh } from '../../render/types';
 import { setPlayerGuard } from '../../rules/combat/registry';
+import { RANGE } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import { powerType } from '../../rules/items/artifacts';
 import { isArrow } from '../../rules/items/condition';
@@ -929,6 +930,35 @@ describe('several foes', () => {
       false,
       ['foe1 died'],
     ]);
+  });
+
+  it.each<[what: string, shoots: (fight: TestFight) => void]>([
+    ['an arrow', ({ stage, player }) => stage.shoot(player, FROM, AHEAD, makeByName('Iron:Long Bow'))],
+    ['an explosion', ({ stage, player }) => stage.cast(player, null, spellOf(14)!, FROM, AHEAD)],
+    ['a storm', ({ stage, player }) => stage.cast(player, null, spellOf(20)!, FROM, AHEAD)],
+  ])('an ally of the player is not hit by %s of theirs while there is an enemy', (_, shoots) => {
+    const isAlly = (withEnemy: boolean) => {
+      const fight = testFight(2);
+      fight.player.entity.magicka = 500;
+      const guard = fight.add(FOE.Knight, 0, 2);
+      guard.ai.ourSide = true;
+      if (withEnemy) fight.add(FOE.Orc, 0, 4).ai.struckBy(fight.player, 0, fight.stage);
+      shoots(fight);
+      fight.pass(0.5);
+      return guard.ai.ourSide;
+    };
+    expect([isAlly(true), isAlly(false)]).toEqual([true, false]);
+  });
+
+  it('an ally whom the player heals stays one', () => {
+    const { stage, player, add, pass } = testFight(2);
+    const guard = add(FOE.Knight, 0, 2);
+    guard.ai.ourSide = true;
+    guard.entity.health = 1;
+    stage.releaseSpell(player, null, { ...spellOf(64)!, rangeType: RANGE.around }, FROM, AHEAD);
+    pass(0.5);
+    expect(guard.entity.health).toBeGreaterThan(1);
+    expect(guard.ai.ourSide).toBe(true);
   });
 
   it('repeat the same fight with the same seed', () => {

@@ -2,7 +2,7 @@
 
 import { type Fighter, frontOf, isDown, middleOf } from '../../combat/battlefield';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
-import { fightsOurSide, mayHarm } from '../../combat/foes/enemyTargets';
+import { fightsOurSide } from '../../combat/foes/enemyTargets';
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
@@ -139,7 +139,7 @@ export class SpellWork {
     if (outcome.hits.length > 0 && spell.rangeType !== RANGE.around)
       this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
-    if (target !== caster) this.harmed(target, caster, Math.max(0, lost));
+    if (target !== caster && isHostile(spell)) this.harmed(target, caster, Math.max(0, lost));
     // The spell was reflected and hurt its caster.
     if (outcome.kept === 'reflected' && caster.entity.health < own) {
       this.harmed(caster, target, own - caster.entity.health);
@@ -164,7 +164,7 @@ export class SpellWork {
 
   /** Helpful spells reach the caster and friends, all others the caster's foes. */
   #isMeant(caster: Fighter, fighter: Fighter, spell: SpellRecord): boolean {
-    if (isHostile(spell)) return mayHarm(caster, fighter, this.fights);
+    if (isHostile(spell)) return this.fights.mayHit(caster, fighter);
     const isFriend = fightsOurSide(fighter) === fightsOurSide(caster) && !fighter.entity.isPlayer;
     return fighter === caster || isFriend;
   }
