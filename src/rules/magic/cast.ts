@@ -258,6 +258,10 @@ function resistSpell(target: Entity, cost: number, random: RandomSource): SpellO
 export const isHostile = (spell: SpellRecord): boolean =>
   spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
 
+/** Whether a spell is good for whoever it reaches. One that opens a lock or leads to a place concerns no body. */
+export const isForFriends = (spell: SpellRecord): boolean =>
+  !isHostile(spell) && spell.effects.every(({ type }) => !EFFECTS[type]?.flags.includes('world'));
+
 /** Whether a spell wounds or kills. Other hostile spells, such as a charm, are no attack on people. */
 export const isHarmful = (spell: SpellRecord): boolean =>
   spell.effects.some(({ type }) => {

@@ -1,5 +1,6 @@
 /** What the player's melee attacks and arrows hit: a foe, another player, a bystander or a wall. */
 
+import type { Fighter } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import { hasLineOfSight } from '../../combat/foes/enemySenses';
 import { yawOf } from '../../combat/foes/enemySteering';
@@ -100,19 +101,32 @@ export class PlayerBlows {
     return this.world.controller.scene.stage.creatures.all.filter(({ dead, rival }) => !dead && rival);
   }
 
-  /** The opponent in the view direction, whatever else the crosshair names. */
-  rivalAhead(reach: number): Creature | null {
+  /** The nearest of some bodies in the view direction, whatever else the crosshair names. */
+  #ahead<Body extends Pick<Fighter, 'feet' | 'height' | 'radius'>>(
+    bodies: readonly Body[],
+    reach: number,
+  ): Body | null {
     const { control, controller } = this.world;
     const { aimFrom, look } = control;
     let nearest = controller.scene.stage.collider.raycast(aimFrom, look, reach + ARM_M);
-    let found: Creature | null = null;
-    for (const rival of this.#rivals()) {
-      const away = meetsBody(aimFrom, look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
+    let found: Body | null = null;
+    for (const body of bodies) {
+      const away = meetsBody(aimFrom, look, Math.min(nearest, reach + ARM_M), body, TOUCH_MARGIN_M);
       if (away >= nearest) continue;
       nearest = away;
-      found = rival;
+      found = body;
     }
     return found;
+  }
+
+  /** The opponent in the view direction. */
+  rivalAhead(reach: number): Creature | null {
+    return this.#ahead(this.#rivals(), reach);
+  }
+
+  /** The companion or helper in the view direction. */
+  friendAhead(reach: number): EnemyAI | null {
+    return this.#ahead(this.fights.stage?.fighters.filter(({ ourSide }) => ourSide) ?? [], reach);
   }
 
   /** The opponent or bystander that the player looks at, or null. Bystanders are never hit by accident. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
+import { RANGE } from '../../rules/entity';
 import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
@@ -11,10 +12,13 @@ import { SpellHand } from './spellHand';
 const [light, fire] = [spellOf(5)!, spellOf(14)!];
 
 /** A caster's hand, and the names of the spells that it has cast. */
-function caster() {
+function caster(friend: string | null = null) {
   const player = testCharacter({ magicka: 900, maxMagicka: 900 });
   const cast: string[] = [];
-  const stage = { cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name) };
+  const stage = {
+    cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name),
+    strikeBySpell: (_: unknown, on: string, { name }: { name: string }) => void cast.push(`${name}: ${on}`),
+  };
   const world = testWorld({
     player,
     control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } },
@@ -31,10 +35,12 @@ function caster() {
       pointInFront: () => [0, 0, 0],
       directionFrom: () => [0, 0, 1],
       markWithin: () => null,
+      foeWithin: () => null,
+      friendAhead: () => friend,
       aimed: { follow: () => {} },
     } as unknown as PlayerBlows,
   );
-  return { arm, hand, cast };
+  return { arm, hand, cast, player };
 }
 
 test('a spell requested during a cast is cast next', () => {
@@ -60,3 +66,20 @@ test('a spell requested at the start of a blow is cast after it', () => {
   }
   expect(cast).toEqual([fire.name]);
 });
+
+test.each([
+  [RANGE.self, 'Heal'],
+  [RANGE.touch, 'Heal: Hild'],
+  [RANGE.target, 'Heal: Hild'],
+  [RANGE.around, 'Heal'],
+])(
+  'a healing spell of range %i is cast on the friend in front if it needs a target',
+  (rangeType, expected) => {
+    const { arm, hand, cast, player } = caster('Hild');
+    player.health = 1;
+    hand.request({ ...spellOf(64)!, rangeType });
+    while (arm.update(1 / 60, { swing: null, held: false })?.kind !== 'cast');
+    hand.cast();
+    expect(cast).toEqual([expected]);
+  },
+);

@@ -5,7 +5,14 @@ import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
-import { castRefusal, isHarmful, isHostile, needlessOn, payForSpell } from '../../rules/magic/cast';
+import {
+  castRefusal,
+  isForFriends,
+  isHarmful,
+  isHostile,
+  needlessOn,
+  payForSpell,
+} from '../../rules/magic/cast';
 import { effectType } from '../../rules/magic/effects';
 import { hitsNotice } from '../../rules/magic/spellNotice';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
@@ -109,13 +116,20 @@ export class SpellHand {
     const { stage, player } = this.fights;
     if (!stage) return;
     const { others, clock } = this.world;
-    const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
+    const touches = spell.rangeType === RANGE.touch;
+    const reach = touches ? TOUCH_RANGE_M : SHOT_RANGE_M;
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
+    const isGiven = isForFriends(spell) && (touches || spell.rangeType === RANGE.target);
+    const friend = isGiven ? this.blows.friendAhead(reach) : null;
+    if (friend) {
+      if (pays()) stage.strikeBySpell(player, friend, spell);
+      return;
+    }
+    const target = touches ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
     if (!target && others.castOnOther(spell, pays)) return;
-    const reach = spell.rangeType === RANGE.touch ? TOUCH_RANGE_M : SHOT_RANGE_M;
     const mark = target ? null : this.#markFor(spell, reach);
-    if (mark && spell.rangeType === RANGE.touch) {
+    if (mark && touches) {
       if (pays()) this.blows.land(mark, spell);
       return;
     }
