@@ -17,8 +17,8 @@ export interface FightGround extends Battlefield {
   everybody(): Iterable<Fighter>;
   playAt(sound: number, at: Vec3, volume?: number): void;
   /**
-   * Whether a fighter's shots and explosions hurt another. While the player has an enemy, theirs spare everybody who
-   * fights for them: nobody could aim past them in a melee.
+   * Whether a fighter's blows, shots and explosions hurt whoever is in their way. While the player has an enemy, theirs
+   * spare everybody who fights for them: nobody could aim past them in a melee.
    */
   mayHit(attacker: Fighter, target: Fighter): boolean;
   /** Ends a fighter's part in the fight: no other fighter attacks it. */

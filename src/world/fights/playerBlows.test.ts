@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
+import { FOE } from '../../core/codes/foes';
 import type { Vec3 } from '../../core/units';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
@@ -44,4 +45,15 @@ it('a shot begins in front of a closed door that the player touches', () => {
   const arm = { beside: [0, 0] } as unknown as PlayerArm;
   const blows = new PlayerBlows(world, { stage } as OwnFight, arm, {} as WeaponRig);
   expect(blows.pointInFront(0.5)[2]).toBeLessThan(0.35);
+});
+
+it('a blow does not hit an ally in reach while there is an enemy farther away', () => {
+  const { stage, player, add } = testFight();
+  add(FOE.Knight, 0, 1.5).ai.ourSide = true;
+  const world = testWorld({ body: { eye: [0, 1.7, 0] }, control: { camera: { yaw: 0 } } });
+  const fights = { stage, player } as unknown as OwnFight;
+  const blows = new PlayerBlows(world, fights, {} as PlayerArm, {} as WeaponRig);
+  expect(blows.foeWithin(2)).not.toBeNull();
+  add(FOE.Orc, 0, 4).ai.struckBy(player, 0, stage);
+  expect(blows.foeWithin(2)).toBeNull();
 });

@@ -55,7 +55,7 @@ export class PlayerBlows {
     return weaponReach(weapon) * statureOf(this.world.player);
   }
 
-  /** The foe that a melee attack of this reach would hit, or null. */
+  /** The foe that a melee attack or touch of this reach would hit, or null. */
   foeWithin(reach: number): EnemyAI | null {
     const { stage, player } = this.fights;
     if (!stage) return null;
@@ -64,7 +64,7 @@ export class PlayerBlows {
     let best: EnemyAI | null = null;
     let least = Infinity;
     for (const foe of stage.fighters) {
-      if (foe.companion) continue;
+      if (!stage.mayHit(player, foe)) continue;
       const dx = foe.feet[0] - eye[0];
       const dz = foe.feet[2] - eye[2];
       const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
