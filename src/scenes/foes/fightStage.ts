@@ -574,7 +574,7 @@ export class FightStage implements FightGround, PositionHolder {
     const { entity } = foe;
     const { player } = this;
     foe._diedAt = this.host.minutes();
-    const soul = killer === player ? catchSoul(player.entity, entity) : null;
+    const soul = catchSoul(player.entity, entity);
     if (killer === player) specialisationKillRestore(player.entity, entity);
     const found = lootOfFoe(entity, player.entity, this.random, this.danger);
     for (const item of found) addItemToList(foe.loot, item);

@@ -19,6 +19,8 @@ import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
+import { addEffect } from '../../rules/magic/activeEffects';
+import { soulIn } from '../../rules/magic/soulVessels';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
@@ -120,6 +122,16 @@ it('a foe that dies of the harm it did to the player counts as killed by the pla
   pass(20, () => orc.dead);
   // A necromancer regains magicka by a kill.
   expect([orc.dead, player.entity.magicka > 0]).toEqual([true, true]);
+});
+
+it("a foe under the player's soul trap leaves its soul, whoever kills it", () => {
+  const { stage, player, add } = testFight();
+  const vessel = makeByName('Soul Trap');
+  player.entity.items.push(vessel);
+  const [orc, friend] = [add(FOE.Orc, 0, 2), add(FOE.Knight, 0, 4)];
+  addEffect(orc.entity, { kind: 'soulTrap', source: 'spell:', name: '', magnitude: 0, minutesLeft: 3 });
+  stage.kill(orc, friend.ai);
+  expect(soulIn(vessel)?.kind).toBe(FOE.Orc);
 });
 
 it('a dead werewolf is a person, the same one after loading, and a beast when it is revived', async () => {
