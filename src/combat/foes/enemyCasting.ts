@@ -43,13 +43,13 @@ export const pickTouchSpell = (entity: Entity, random: RandomSource): SpellRecor
 const helps = (spell: SpellRecord): boolean =>
   spell.effects.every((effect) => EFFECTS[effect.type]?.helps === true);
 
-/** Whether another fighter is in the way of a projectile. */
+/** Whether another fighter is in the way of a projectile. It passes through unarmed companions, whom nobody attacks. */
 export function isSomebodyBetween(foe: Fighter, target: Fighter, { fighters }: Battlefield): boolean {
   const dx = target.feet[0] - foe.feet[0];
   const dz = target.feet[2] - foe.feet[2];
   const distance = Math.hypot(dx, dz) || 1;
   return fighters.some((other) => {
-    if (other === foe || other === target) return false;
+    if (other === foe || other === target || other.companion === 'unarmed') return false;
     const x = other.feet[0] - foe.feet[0];
     const z = other.feet[2] - foe.feet[2];
     const along = (x * dx + z * dz) / distance;

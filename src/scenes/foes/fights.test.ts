@@ -927,6 +927,22 @@ describe('several foes', () => {
     expect(fight.pass(15, () => arrows() < before - 1)).toBeLessThan(15);
   });
 
+  it('with a bow shoot past an unarmed companion who fills the corridor', () => {
+    const { stage, player, add, log, pass } = testFight(1, [
+      [
+        [-1.2, 0, -20],
+        [-1, 3, 20],
+      ],
+      [
+        [1, 0, -20],
+        [1.2, 3, 20],
+      ],
+    ]);
+    add(FOE.Archer, 0, 12).ai.struckBy(player, 0, stage);
+    Object.assign(add(FOE.Thief, 0, 3).ai, { ourSide: true, companion: 'unarmed' });
+    expect(pass(25, () => log.length > 0)).toBeLessThan(25);
+  });
+
   it('leave the player for an ally of the player, who never hurts the player', () => {
     const fight = testFight(2);
     const guard = fight.add(FOE.Knight, 3, 2);
