@@ -325,9 +325,12 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   #look(field: Battlefield): void {
     const intent = this.#intent;
     if (intent.kind === 'leave') return;
+    const notices = (candidate: Fighter) => this.#notices(candidate, field);
     const found = this._armedTargeting
-      ? chooseTarget(this, this.target, this.#grudge, field, (candidate) => this.#notices(candidate, field))
-      : null;
+      ? chooseTarget(this, this.target, this.#grudge, field, notices)
+      : intent.kind === 'fight' && !isDown(intent.target) && notices(intent.target)
+        ? intent.target
+        : null;
     if (found) this.#meet(found, field);
     else if (intent.kind === 'fight') this.#lose(intent);
     else if (intent.kind === 'flee' && isDown(intent.from)) this.#forget();

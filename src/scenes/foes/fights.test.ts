@@ -927,6 +927,23 @@ describe('several foes', () => {
     expect(fight.pass(15, () => arrows() < before - 1)).toBeLessThan(15);
   });
 
+  it.each([FOE.Mage, FOE.Archer])(
+    'a companion of kind %i casts or shoots at the foe that it is shown',
+    (id) => {
+      const { stage, player, add, pass } = testFight(2);
+      const orc = add(FOE.Zombie, 0, 12);
+      const friend = add(id, 0, 1);
+      Object.assign(friend.ai, { ourSide: true, companion: 'armed', _armedTargeting: false });
+      friend.leader = player;
+      const isHurt = () => {
+        if (orc.ai.target) friend.ai.struckBy(orc.ai, 0, stage);
+        return orc.entity.health < orc.entity.maxHealth;
+      };
+      orc.ai.struckBy(player, 0, stage);
+      expect(pass(25, isHurt)).toBeLessThan(25);
+    },
+  );
+
   it('with a bow shoot past an unarmed companion who fills the corridor', () => {
     const { stage, player, add, log, pass } = testFight(1, [
       [

@@ -52,6 +52,7 @@ test('companions heal by the hour, however often they are updated', () => {
   const wounded = () => {
     const companion = new Companion(friend, 3);
     companion.entity.health = companion.entity.maxHealth / 4;
+    Object.assign(companion.entity, { magicka: 0, maxMagicka: 50 });
     return companion;
   };
   const [often, once] = [wounded(), wounded()];
@@ -59,6 +60,7 @@ test('companions heal by the hour, however often they are updated', () => {
   once.heal(60);
   expect(often.health).toBeCloseTo(once.health);
   expect(once.health).toBeLessThan(0.5);
+  expect(once.entity.magicka).toBeGreaterThan(0);
 });
 
 test('a wounded companion keeps the player from leaving and sleeping', () => {
