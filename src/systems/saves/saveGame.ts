@@ -4,6 +4,7 @@ import { Emitter } from '../../core/emitter';
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { type SaveBody, type SaveSections, saveSections } from './saveSections';
 import {
+  FIRST_OTHER_QUICK_SLOT,
   type OwnKind,
   ownKindOf,
   QUICK_SAVE_SLOT,
@@ -37,7 +38,6 @@ export type SaveTarget = 'quick' | 'new' | SlotEntry;
 const AUTOSAVE_SLOTS = 3;
 /** High numbers for autosaves, so that the player's own saves count from 1. */
 const FIRST_AUTOSAVE_SLOT = 1001;
-const FIRST_OTHER_QUICK_SLOT = 501;
 
 /** The running game. */
 interface Played {

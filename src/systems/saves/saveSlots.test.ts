@@ -232,6 +232,25 @@ describe('slots for saves', () => {
     expect([levels('Ada'), levels('Ben').length]).toEqual([[16, 2], 6]);
   });
 
+  it('leave alone what the player has copied into a slot by hand', async () => {
+    const storage = memoryStorage();
+    const { game, play, levels } = page(storage);
+    play('Ada');
+    for (const copy of [4, 5]) {
+      game.quickSave();
+      await game.autosave();
+      const slot = game.slots.list()[copy - 4]!.slot;
+      for (const kind of ['save', 'saveinfo'])
+        storage.setItem(`corvel.${kind}.${copy}`, storage.getItem(`corvel.${kind}.${slot}`)!);
+    }
+    play('Ada');
+    for (let times = 0; times < 4; times++) {
+      game.quickSave();
+      await game.autosave();
+    }
+    expect(levels('Ada')).toEqual([12, 11, 10, 8, 3, 2]);
+  });
+
   it('are replaced by the player only if they still have the save that was shown', () => {
     const { game, play, levels } = page(memoryStorage());
     play('Ada');

@@ -11,6 +11,8 @@ import { readShotStamp } from './thumbnail';
 
 /** Quick save of the first character. Those of others have higher numbers. */
 export const QUICK_SAVE_SLOT = 0;
+/** Quick saves of other characters begin here, and autosaves further up. Lower slots are the player's. */
+export const FIRST_OTHER_QUICK_SLOT = 501;
 
 /** Increase it only if older builds cannot read the save any more. Sections handle their own changes. */
 export const SAVE_FORMAT = 1;
@@ -92,6 +94,8 @@ export type OwnKind = 'quick' | 'auto';
 
 export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
   if (!info || info.kept || info.title !== undefined) return null;
+  // The player has copied it there by hand, as a backup.
+  if (slot !== QUICK_SAVE_SLOT && slot < FIRST_OTHER_QUICK_SLOT) return null;
   if (info.byItself) return 'auto';
   return info.quick || slot === QUICK_SAVE_SLOT ? 'quick' : null;
 }
