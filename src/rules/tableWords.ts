@@ -16,6 +16,9 @@ import { powerTexts } from './magic/enchanting';
 import { tableNames } from './tableNames';
 import { placeWords } from './talk/talkTopics';
 
+/** Many languages have another word for a woman. */
+const bySex = (name: string): string => `{sex, select, female {${name}} other {${name}}}`;
+
 /** Every such text by its key, for translators and the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
   new Map([
@@ -32,15 +35,15 @@ export const tableWords = (): ReadonlyMap<string, string> =>
       [`skill.${key}.help`, help] as const,
     ]),
     ...RACES.filter(({ key }) => key !== 'giant').flatMap(({ key, name, homeland, about }) => [
-      [`race.${key}.name`, name] as const,
+      [`race.${key}.name`, bySex(name)] as const,
       [`race.${key}.homeland`, homeland] as const,
       [`race.${key}.about`, about] as const,
     ]),
     ...SPECIALISATION_IDS.map((id) => [`specialisation.${id}.name`, SPECIALISATIONS[id].name] as const),
-    ['race.giant.name', 'Giant'] as const,
+    ['race.giant.name', bySex('Giant')] as const,
     ...CRIMES.map(({ crime, name }) => [`crime.${crime}.name`, name] as const),
     ...CLASSES.flatMap(({ name, about }) => [
-      [`class.${name}.name`, name] as const,
+      [`class.${name}.name`, bySex(name)] as const,
       [`class.${name}.about`, about] as const,
     ]),
   ]);

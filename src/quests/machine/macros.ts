@@ -97,9 +97,9 @@ const CODES: Readonly<Record<string, Code>> = {
   pcn: (_, { name }) => name,
   pcl: (_, { name }) => last(name),
   pct: (_, { title }) => title,
-  ra({ definition }, { race }) {
+  ra({ definition }, { race, sex }) {
     const row = definition.isTranslated ? raceOf({ race }) : undefined;
-    return row ? raceName(row) : race;
+    return row ? raceName(row, sex) : race;
   },
   pg3: (_, { sex }) => PRONOUNS[sex].g3,
   // A friend who takes part may be no vampire.

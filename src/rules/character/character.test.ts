@@ -1,7 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import german from '../../../data/strings/de.csv?raw';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import type { Unread } from '../../core/schema';
+import { readStringTable } from '../../text/stringTable';
+import { setLanguage } from '../../text/textManager';
 import { ATTRIBUTES, type Career, type Entity, type Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { recordRevenant } from '../foes/revenants';
@@ -14,7 +17,7 @@ import { castRefusal } from '../magic/cast';
 import { testCharacter } from '../testCharacter';
 import { attributeOf } from './attributes';
 import { CharacterCreation, type CreationHooks } from './chargen';
-import { CLASSES } from './classes';
+import { CLASSES, className } from './classes';
 import { createCharacter, rollAttributes } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
 import {
@@ -30,7 +33,7 @@ import {
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
 import { passTime } from './passTime';
 import { getOutOfPractice, practise, raiseSkill, takeRisenSkills } from './practise';
-import { RACES } from './races';
+import { RACES, raceName, raceOf } from './races';
 import { characterIdentity, loadCharacter, writeCharacter } from './savedCharacter';
 import { skillCeiling, usesNeeded } from './skills';
 import {
@@ -221,6 +224,19 @@ it.each(CLASSES.map((career) => [career.name, career] as const))(
     expect(fresh.spells.filter((spell) => castRefusal(fresh, spell) !== null)).toEqual([]);
   },
 );
+
+it('names the race and class of a woman', () => {
+  setLanguage('de', { table: readStringTable(german) });
+  const names = (['female', 'male'] as const).map((sex) => [
+    raceName(raceOf({ race: 'breton' })!, sex),
+    className({ name: 'Mage' }, sex),
+  ]);
+  setLanguage('en');
+  expect(names).toEqual([
+    ['Bretonin', 'Magierin'],
+    ['Bretone', 'Magier'],
+  ]);
+});
 
 describe('levelling', () => {
   it('a skill rises by use and is announced once', () => {

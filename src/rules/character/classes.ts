@@ -3,7 +3,7 @@
 import classesSource from '../../../data/tables/classes.csv?raw';
 import { type Cell, list, number, oneOf, readTable, text, whole } from '../../core/table';
 import { translate } from '../../text/textManager';
-import { type Career, SKILLS } from '../entity';
+import { type Career, type Entity, SKILLS } from '../entity';
 import { ABILITIES, abilityBits, attackModifierBits, ENEMY_GROUPS, type EnemyGroup } from './careerBits';
 import { taken } from './tolerances';
 
@@ -93,6 +93,6 @@ export const CLASSES: readonly PlayerClass[] = rows.map((row, index) => {
 });
 
 /** Translates the name of one of the game's classes; a custom class has the player's name for it. */
-export const className = ({ name }: Pick<Career, 'name'>): string =>
-  CLASSES.some((known) => known.name === name) ? translate(`class.${name}.name`, name) : name;
+export const className = ({ name }: Pick<Career, 'name'>, sex: Entity['gender'] = 'male'): string =>
+  CLASSES.some((known) => known.name === name) ? translate(`class.${name}.name`, name, { sex }) : name;
 export const classAbout = ({ name, about }: PlayerClass): string => translate(`class.${name}.about`, about);

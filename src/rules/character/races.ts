@@ -43,7 +43,8 @@ export const RACES: readonly Race[] = readTable('races', racesSource, columns).m
   immunityFlags: row.immune.reduce((flags, what) => flags | immunityFlag(what), 0),
 }));
 
-export const raceName = ({ key, name }: Race): string => translate(`race.${key}.name`, name);
+export const raceName = ({ key, name }: Race, sex: Entity['gender'] = 'male'): string =>
+  translate(`race.${key}.name`, name, { sex });
 
 /** Body height and reach as a factor of a human's. */
 export const statureOf = (entity: Pick<Entity, 'race'>): number => raceOf(entity)?.size ?? 1;

@@ -86,10 +86,10 @@ export function ClassStage({ creation, send }: StageProps) {
         title: t(`chargen.family.${family}`),
         has: (career: PlayerClass) => career.family === family,
       }))}
-      card={({ name }) => <CardTitle text={className({ name })} />}
+      card={(career) => <CardTitle text={className(career, gender)} />}
       about={(career) => (
         <>
-          <h3>{className(career)}</h3>
+          <h3>{className(career, gender)}</h3>
           <p>{classAbout(career)}</p>
           <dl>
             <dt>{t('sheet.tier.primary')}</dt>

@@ -92,7 +92,7 @@ function ChosenSoFar({ creation }: Pick<StageProps, 'creation'>) {
   return (
     <div class="chosen">
       {race && <Picture class="doll" layers={[bodyLayer(race.key, gender, face)]} />}
-      {[name, race && raceName(race), career && className(career)].map(
+      {[name, race && raceName(race, gender), career && className(career, gender)].map(
         (line) => line && <p key={line}>{line}</p>,
       )}
     </div>

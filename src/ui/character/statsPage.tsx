@@ -39,11 +39,11 @@ function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fati
   );
 }
 
-export function kindLine({ race, career, level }: Entity): string {
+export function kindLine({ race, gender, career, level }: Entity): string {
   const people = raceOf({ race });
-  const name = people ? raceName(people) : race;
+  const name = people ? raceName(people, gender) : race;
   return career.name
-    ? t('pause.stats.kindCareer', { race: name, career: className(career), level })
+    ? t('pause.stats.kindCareer', { race: name, career: className(career, gender), level })
     : t('pause.stats.kind', { race: name, level });
 }
 

@@ -51,7 +51,11 @@ export function SummaryStage({ creation, send }: StageProps) {
       <div class="story">
         <h3>{creation.name}</h3>
         <p class="from">
-          {t('pause.stats.kindCareer', { race: raceName(race), career: className(career), level: 1 })}
+          {t('pause.stats.kindCareer', {
+            race: raceName(race, gender),
+            career: className(career, gender),
+            level: 1,
+          })}
         </p>
         <p>{sentences(...creation.backStory)}</p>
         <p>

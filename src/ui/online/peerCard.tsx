@@ -69,12 +69,12 @@ function glowColour(worn: ItemLook | undefined): readonly number[] | undefined {
   return colour.map((part) => 1 - (1 - part) * (0.4 + 0.6 * strength));
 }
 
-function kindText({ race, career, level }: PeerLook): string {
+function kindText({ race, career, level }: PeerLook, gender?: Entity['gender']): string {
   const people = raceOf({ race });
   const known = CLASSES.find(({ name }) => name === career);
   return t('pause.stats.kindCareer', {
-    race: people ? raceName(people) : race,
-    career: known ? className(known) : career,
+    race: people ? raceName(people, gender) : race,
+    career: known ? className(known, gender) : career,
     level,
   });
 }
@@ -112,7 +112,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
           />
         )}
         <div>
-          {look && <p>{kindText(look)}</p>}
+          {look && <p>{kindText(look, facts?.gender)}</p>}
           {renown !== null && <p>{t('account.card.renownLevel', { level: renown })}</p>}
           {worn.length > 0 && <p>{worn.join(' · ')}</p>}
           {guild && <p>{t('guilds.belongs', { name: guild.name })}</p>}
