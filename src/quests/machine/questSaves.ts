@@ -11,7 +11,7 @@ import type { QuestEngine, StandingOffer } from './engine';
 import { gainsOf } from './gains';
 import type { Quest } from './quest';
 import { QUEST_MOMENTS, readQuest, type SavedQuest, type ShelvedQuest, writeQuest } from './savedQuests';
-import type { QuestNews } from './together';
+import { type QuestNews, takeOverQuestions } from './together';
 
 interface SavedQuests {
   readonly nextUid: number;
@@ -156,6 +156,9 @@ export function putAside(engine: QuestEngine, quest: Quest): void {
 
 function repeatQuestions(engine: QuestEngine, quest: Quest): void {
   for (const question of quest.questions) engine.putQuestion(quest, question);
+  // The friend who was asked may never come back.
+  const { asked } = quest.together ?? {};
+  if (asked) takeOverQuestions(quest, asked.by);
 }
 
 export interface Reclaimed {

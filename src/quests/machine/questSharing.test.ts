@@ -219,6 +219,21 @@ _paid_ task:
     expect(ann.game.earned).toBe(ben.game.earned);
   });
 
+  it('asks a friend who goes on alone from a save what the other was asked', () => {
+    const { ann, ben, quest, meet } = friends(
+      '_click_ task:\nclicked npc _giver_\nprompt 1020 yes _paid_ no _no_\n_paid_ task:\ngive pc _gold_\n_no_ task:\n',
+    );
+    ann.click('_giver');
+    meet();
+    const game = new TestGame();
+    const alone = new QuestEngine(completeHost(game), ben.engine.library);
+    questSection(alone).load(questSection(ben.engine).write());
+    alone.handle();
+    expect(game.questions).toHaveLength(1);
+    game.questions[0]!.answer(0);
+    expect(alone.getQuest(quest.uid)!.won).toBe(true);
+  });
+
   it('lets a wounded foe wait in both games while one player decides', () => {
     const { ann, ben, quest, meet } = friends(
       '_ask_ task:\ninjured _beast_\nprompt 1020 yes _yes_ no _no_\n_yes_ task:\n_no_ task:\n',
