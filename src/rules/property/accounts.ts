@@ -8,6 +8,7 @@ import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeByName, makeGold } from '../items/makeItem';
 import { addItemToList, countOf, takeFromList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
+import { isHeldByGold } from '../items/weight';
 import { pay, servicePrice } from '../shops/services';
 
 export interface BankAccount {
@@ -52,14 +53,26 @@ export function withdraw(customer: Entity, account: BankAccount, gold: number): 
 const LETTER = templateNamed('Letter of Credit').index;
 const MIN_LETTER = 100;
 
+const letterOver = (gold: number): ItemRecord => ({ ...makeByName('Letter of Credit'), value: gold });
+
 /** Gold that a letter costs, including the fee. */
 export const letterPrice = (gold: number): number => gold + Math.ceil(gold * servicePrice('letter'));
 
 export function buyLetter(customer: Entity, account: BankAccount, gold: number): ItemRecord | null {
   if (!isAmount(gold) || gold < MIN_LETTER || account.accountGold < letterPrice(gold)) return null;
   account.accountGold -= letterPrice(gold);
-  const letter = { ...makeByName('Letter of Credit'), value: gold };
-  return addItemToList(customer.items, letter);
+  return addItemToList(customer.items, letterOver(gold));
+}
+
+/** Pays in gold, or with a letter if the customer could not take a step with so much gold. Returns the letter. */
+export function payReward(customer: Entity, gold: number): ItemRecord | null {
+  if (isHeldByGold({ ...customer, gold: customer.gold + gold })) {
+    const letter = letterOver(gold);
+    addItemToList(customer.items, letter);
+    return letter;
+  }
+  customer.gold += gold;
+  return null;
 }
 
 export const lettersOf = ({ items }: Entity): readonly ItemRecord[] =>

@@ -3,6 +3,7 @@ import { equipItem } from '../../../rules/items/equip';
 import { ITEM_GROUPS } from '../../../rules/items/item';
 import { makeByName, makeItem } from '../../../rules/items/makeItem';
 import { putAway } from '../../../rules/items/pack';
+import { burden } from '../../../rules/items/weight';
 import { testCharacter } from '../../../rules/testCharacter';
 import { onHudText } from '../../../ui/notify';
 import { testWorld } from '../../testWorld';
@@ -40,6 +41,12 @@ test('a worn item that is handed over is taken off, and what another quest needs
   answers.takeItems(...kind, 2);
   expect(player.items).toEqual([other]);
   expect(player.equip.slots).not.toContain(ring);
+});
+
+test('a player can still walk after a reward of a hundred thousand, and spend all of it', () => {
+  const { player, answers } = carrying({ gold: 0 });
+  for (let chest = 0; chest < 4; chest++) answers.earn(25_000);
+  expect([burden(player) <= 1, answers.gold(true)]).toEqual([true, 100_000]);
 });
 
 test('a player sees what a quest gives, but not again what they have picked up', () => {

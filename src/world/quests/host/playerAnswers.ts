@@ -18,7 +18,7 @@ import { contractDisease } from '../../../rules/magic/diseases';
 import { spellPointCost } from '../../../rules/magic/spellCost';
 import { spellOf } from '../../../rules/magic/spells';
 import { clanOf } from '../../../rules/magic/vampirism';
-import { goldWithLetters, payWithLetters } from '../../../rules/property/accounts';
+import { goldWithLetters, payReward, payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
 import { keyOf } from '../../../systems/input/keyOf';
 import { t } from '../../../text/textManager';
@@ -79,8 +79,8 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
     gold: (credit) => (credit ? goldWithLetters(player()) : player().gold),
     pay: (amount, credit) => (credit ? payWithLetters(player(), amount) : pay(player(), amount)),
     earn: (amount) => {
-      player().gold += amount;
-      showReceived(t('gear.gold', { gold: amount }));
+      const letter = payReward(player(), amount);
+      showReceived(letter ? itemLabel(letter) : t('gear.gold', { gold: amount }));
     },
     countItems: (group, place) =>
       player().items.reduce((sum, item) => sum + (isKind(item, group, place) ? countOf(item) : 0), 0),
