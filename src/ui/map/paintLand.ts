@@ -70,11 +70,13 @@ export function* paintLand(atlas: Atlas, view: LandView, width: number, height: 
   /** Width of ink lines in map pixels. */
   const line = step * 1.4;
   for (let row = 0; row < height; row++) {
-    const v = Math.max(0, Math.min(WORLD_HEIGHT - 1.001, top + (row + 0.5) * step - 0.5));
+    const south = top + (row + 0.5) * step - 0.5;
+    const v = Math.max(0, Math.min(WORLD_HEIGHT - 1.001, south));
     const y = Math.floor(v);
     const fy = v - y;
     for (let column = 0; column < width; column++) {
-      const u = Math.max(0, Math.min(WORLD_WIDTH - 1.001, left + (column + 0.5) * step - 0.5));
+      const east = left + (column + 0.5) * step - 0.5;
+      const u = Math.max(0, Math.min(WORLD_WIDTH - 1.001, east));
       const x = Math.floor(u);
       const fx = u - x;
       const a = y * WORLD_WIDTH + x;
@@ -85,7 +87,10 @@ export function* paintLand(atlas: Atlas, view: LandView, width: number, height: 
       const wd = fx * fy;
       const wobble = grain[((v * 24) & 255) * NOISE_SIDE + ((u * 24) & 255)]!;
       const paper = grain[((row * 0.7) & 255) * NOISE_SIDE + ((column * 0.7) & 255)]!;
-      const away = shore[a]! * wa + shore[a + 1]! * wb + shore[c]! * wc + shore[c + 1]! * wd + wobble * 0.28;
+      // Beyond the world there is only sea.
+      const beyond = Math.abs(east - u) + Math.abs(south - v);
+      const inland = shore[a]! * wa + shore[a + 1]! * wb + shore[c]! * wc + shore[c + 1]! * wd;
+      const away = inland + wobble * 0.28 - beyond;
       const out = (row * width + column) * 4;
       let shade = paper * 7;
       let r: number;
