@@ -36,6 +36,8 @@ export interface Fighter {
   readonly isAwaited?: boolean;
   /** Has surrendered, waits or was spared: the player's friends do not attack it. */
   readonly isSpared?: boolean;
+  /** Calmed by words or a spell, until somebody hurts it. */
+  readonly isPeaceful?: boolean;
   /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
   /** The blow that it is announcing. */

@@ -325,14 +325,11 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   #look(field: Battlefield): void {
     const intent = this.#intent;
     if (intent.kind === 'leave') return;
-    const notices = (candidate: Fighter) => this.#notices(candidate, field);
     const found = this._armedTargeting
-      ? chooseTarget(this, this.target, this.#grudge, field, notices)
-      : intent.kind === 'fight' && !isDown(intent.target) && notices(intent.target)
-        ? intent.target
-        : null;
+      ? chooseTarget(this, this.target, this.#grudge, field, (candidate) => this.#notices(candidate, field))
+      : null;
     if (found) this.#meet(found, field);
-    else if (intent.kind === 'fight') this.#lose(intent);
+    else if (intent.kind === 'fight') this.#pursue(intent, field);
     else if (intent.kind === 'flee' && isDown(intent.from)) this.#forget();
   }
 
@@ -350,7 +347,20 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       return;
     }
     this.#setTarget(found);
-    if (!this.attack.busy && !this.caster.busy && this.hurtTime === 0) this.#consider(found, field);
+    this.#consider(found, field);
+  }
+
+  /** It has chosen no target now. Companions never do: `Company` names those who attack the player. */
+  #pursue(fight: Intent & { kind: 'fight' }, field: Battlefield): void {
+    const isTold = !this._armedTargeting;
+    // Another blow would end the calm.
+    if (isTold && fight.target.isPeaceful) {
+      this.#forget();
+      return;
+    }
+    this.#lose(fight);
+    if (isTold && this.target && !this.searches && this.#notices(fight.target, field))
+      this.#consider(fight.target, field);
   }
 
   /** Attacks a target that it can see. */
@@ -375,6 +385,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   /** Starts a shot or spell if possible. */
   #consider(target: Fighter, field: Battlefield): void {
+    if (this.attack.busy || this.caster.busy || this.hurtTime > 0) return;
     const distance = this.distanceTo(target.feet);
     this.caster.consider(target, distance, field);
     if (this.caster.busy || !this.attack.bow) return;

@@ -11,6 +11,7 @@ import type { Vec3 } from '../../core/units';
 import { HeightField } from '../../physics/heightField';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import type { GpuMesh } from '../../render/types';
+import { isAffected } from '../../rules/character/attributes';
 import { setPlayerGuard } from '../../rules/combat/registry';
 import { RANGE } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -20,6 +21,7 @@ import { SLOT } from '../../rules/items/equipSlots';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { addEffect } from '../../rules/magic/activeEffects';
+import { effectType } from '../../rules/magic/effects';
 import { soulIn } from '../../rules/magic/soulVessels';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
@@ -943,6 +945,23 @@ describe('several foes', () => {
       expect(pass(25, isHurt)).toBeLessThan(25);
     },
   );
+
+  it('a companion no longer attacks a foe that the player has calmed', () => {
+    const { stage, player, add, pass } = testFight(2);
+    const orc = add(FOE.Orc, 0, 3);
+    const friend = add(FOE.Knight, 0.5, 1, 0);
+    Object.assign(friend.ai, { ourSide: true, companion: 'armed', _armedTargeting: false });
+    Object.assign(orc.entity, { health: 500, maxHealth: 500 });
+    orc.ai.struckBy(player, 0, stage);
+    pass(20, () => {
+      if (!friend.ai.target) friend.ai.struckBy(orc.ai, 0, stage);
+      return orc.entity.health < 500;
+    });
+    const effects = [{ type: effectType('pacify'), subType: 3, chanceBase: 100 }];
+    stage.strikeBySpell(player, orc.ai, { ...spellOf(91)!, effects });
+    pass(10);
+    expect([friend.ai.target, isAffected(orc.entity, 'pacify')]).toEqual([null, true]);
+  });
 
   it('with a bow shoot past an unarmed companion who fills the corridor', () => {
     const { stage, player, add, log, pass } = testFight(1, [
