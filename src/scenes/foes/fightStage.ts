@@ -56,7 +56,7 @@ import { FoeSigns } from './foeSigns';
 import { type ItemPile, ItemPiles, restingPlace } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
 import { MissileSprites } from './missileSprites';
-import { rally } from './rally';
+import { callHelpers, rally } from './rally';
 import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
@@ -449,6 +449,7 @@ export class FightStage implements FightGround, PositionHolder {
   #afterHarm(target: Fighter, attacker: Fighter | null, lost: number): void {
     if (target.entity.isPlayer) {
       this.host.playerStruck(lost, attacker);
+      if (attacker && target === this.player) callHelpers(this, attacker);
       return;
     }
     const foe = this.foes.find(({ ai }) => ai === target);

@@ -1014,6 +1014,18 @@ describe('several foes', () => {
     expect([isAlly(true), isAlly(false)]).toEqual([true, false]);
   });
 
+  it('an ally of the player turns to an archer who has hurt the player behind its back', () => {
+    const { stage, player, add, log, pass } = testFight(2);
+    const guard = add(FOE.Knight, 0, -6);
+    guard.ai.ourSide = true;
+    guard.leader = player;
+    const archer = add(FOE.Archer, 0, -15);
+    guard.ai.yaw = 0;
+    archer.ai.struckBy(player, 0, stage);
+    pass(20, () => log.some((line) => /^struck for [1-9]/.test(line)));
+    expect(guard.ai.target === archer.ai).toBe(true);
+  });
+
   it('an ally whom the player heals stays one', () => {
     const { stage, player, add, pass } = testFight(2);
     const guard = add(FOE.Knight, 0, 2);

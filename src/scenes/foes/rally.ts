@@ -1,4 +1,4 @@
-/** A captain's shout calls allies to its target. */
+/** Calls to a fight: a captain's shout calls its allies, and a wound of the player those who fight for them. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { areAllies } from '../../combat/foes/enemyTargets';
@@ -17,5 +17,16 @@ export function rally(stage: FightGround, captain: Fighter): void {
   for (const ai of stage.fighters) {
     const hears = flatDistance(ai.feet, captain.feet) < SHOUT_RANGE_M && areAllies(ai, captain);
     if (hears && ai !== captain && !ai.detected && !ai.calmed && !ai.ourSide) ai.struckBy(target, 0, stage);
+  }
+}
+
+/**
+ * Those who fight for the player turn to somebody who has hurt the player, perhaps behind their backs. `Company` does
+ * the same for companions.
+ */
+export function callHelpers(stage: FightGround, attacker: Fighter): void {
+  for (const ai of stage.fighters) {
+    const hears = flatDistance(ai.feet, stage.player.feet) < SHOUT_RANGE_M && ai.ourSide && !ai.companion;
+    if (hears && !ai.detected && !ai.isPeaceful) ai.struckBy(attacker, 0, stage);
   }
 }
