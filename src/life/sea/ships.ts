@@ -1,6 +1,7 @@
 /** NPC ships: their behaviour, whom they attack, and what the player can see of them from afar. */
 
 import shipsSource from '../../../data/tables/seaShips.csv?raw';
+import { FOE } from '../../core/codes/foes';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import { oneOf, type Row, readTable, text } from '../../core/table';
 import type { Wind } from '../../land/weather/wind';
@@ -23,6 +24,7 @@ const COLUMNS = {
   temper: oneOf(TEMPERS),
   hull: hullNamed,
   captain: text,
+  fights: oneOf(Object.keys(FOE) as (keyof typeof FOE)[]),
 };
 export type ShipRecord = Row<typeof COLUMNS>;
 

@@ -84,6 +84,14 @@ it('a boarding fight is restored from a save with its wounded, dead and surrende
   expect(after.stage.foes.filter(({ leader }) => leader).length).toBe(3);
 });
 
+it('the captain of a ship leads her crew, by name and as a man or a woman', async () => {
+  const { stage, boarding, look } = decks();
+  boarding.begin('defend', ship, own);
+  await look();
+  const { name, gender } = stage.foes[0]!.entity;
+  expect([name, gender]).toEqual(['Black Annis Tull', 'female']);
+});
+
 it('after a fight the fallen stay on deck with what they carry, also through a save', async () => {
   const before = decks();
   before.boarding.begin('defend', ship, own);

@@ -6,11 +6,12 @@
 import * as v from 'valibot';
 import { FOE } from '../../../core/codes/foes';
 import { figureArchive } from '../../../core/codes/people';
-import { pick } from '../../../core/random';
+import { pick, type RandomSource } from '../../../core/random';
 import { savedForm, section } from '../../../core/saveSection';
 import { list, text, type Value } from '../../../core/schema';
 import type { Vec3 } from '../../../core/units';
 import { crewYieldShare } from '../../../life/sea/crew';
+import type { ShipRecord } from '../../../life/sea/ships';
 import type { Entity } from '../../../rules/entity';
 import { giveRank } from '../../../rules/foes/captains';
 import { createFoe } from '../../../rules/foes/createFoe';
@@ -158,10 +159,11 @@ export class Boarding {
     const many = Math.ceil(ship.boat.crew / SAILORS_PER_FIGHTER) + 1;
     // Fewer fighters against players of a low level.
     const count = Math.max(1, Math.min(MAX_FOES, level + 1, many, Math.floor(others.length * 0.6)));
-    const foes = Array.from({ length: count }, (_, number) => {
-      const entity = createFoe(pick(random, crew), level, random);
-      return number === 0 && isFeared ? giveRank(entity, 'captain') : entity;
-    });
+    const foes = Array.from({ length: count }, (_, number) =>
+      number === 0 && isFeared
+        ? captainOf(ship.record, level, random)
+        : createFoe(pick(random, crew), level, random),
+    );
     // One foe is left for the player.
     const friends = Math.min(
       MAX_FRIENDS,
@@ -367,6 +369,11 @@ export class Boarding {
     this.#end();
     for (const undo of this.#undo) undo();
   }
+}
+
+function captainOf({ captain, fights }: ShipRecord, level: number, random: RandomSource): Entity {
+  const entity = giveRank(createFoe(FOE[fights], level, random), 'captain');
+  return Object.assign(entity, { name: captain });
 }
 
 const isDown = ({ dead, yielded }: Foe): boolean => dead || yielded;
