@@ -52,5 +52,5 @@ export class HudFacts {
   /** Accepted work that is no quest, and goods to sell, for the journal. */
   readonly promised = query<[], readonly Duty[]>()('sea', 'wayfarers', 'work');
   /** Shown on the quest tracker instead of a quest. */
-  readonly duty = query<[], Duty>()('voyage', 'raid', 'guildBattle', 'arena', 'wayfarers');
+  readonly duty = query<[], Duty>()('voyage', 'arena', 'raid', 'guildBattle', 'wayfarers');
 }
