@@ -108,6 +108,8 @@ const CAMP_SIGHT_M = 12;
 const UNDER_LAND_M = 15;
 /** Speed in metres per second at which a foe dodges. */
 const DODGE_SPEED = 3.4;
+/** Seconds after a fight in which the player's blows still spare those who helped. */
+const AFTER_FIGHT_S = 3;
 /** Number of keys from which that of a new foe is drawn. */
 const KEYS = 2 ** 32;
 
@@ -337,10 +339,17 @@ export class FightStage implements FightGround, PositionHolder {
   // --- Blows
 
   mayHit(attacker: Fighter, target: Fighter): boolean {
-    const isHelper = attacker === this.player && target.ourSide === true;
-    const isSpared = isHelper && this.fighters.some(({ ourSide, detected }) => !ourSide && detected);
+    const isSpared = attacker === this.player && target.ourSide === true && this.#hasEnemies();
     return !isSpared && mayHarm(attacker, target, this);
   }
+
+  /** Whether the player has enemies, or had some until a moment ago: who fights fast strikes once more after the last. */
+  #hasEnemies(): boolean {
+    if (this.fighters.some(({ ourSide, detected }) => !ourSide && detected))
+      this.#hadEnemiesAt = this.seconds;
+    return this.seconds - this.#hadEnemiesAt < AFTER_FIGHT_S;
+  }
+  #hadEnemiesAt = Number.NEGATIVE_INFINITY;
 
   /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {

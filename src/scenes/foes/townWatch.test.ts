@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
+import { createFoe } from '../../rules/foes/createFoe';
 import { writeSetting } from '../../systems/settings/settings';
 import { testFight } from './testFights';
 import { TownWatch } from './townWatch';
@@ -25,4 +26,16 @@ it('guards help players who are not wanted, and are removed out of sight after t
   fight.player.feet[0] = 200;
   // Also if the player has turned their help off meanwhile.
   expect(await guardsWith(false)).toBe(0);
+});
+
+it('all guards who came to help turn on a player who attacks one of them', () => {
+  const { stage, player } = testFight();
+  const guards = [2, 5].map((z) => {
+    const guard = createFoe(FOE.Knight, 3, stage.random);
+    return stage.add(guard, { feet: [0, 0, z], yaw: Math.PI, owner: 'watch' });
+  });
+  for (const { ai } of guards) ai.ourSide = true;
+  stage.hit(player, guards[0]!.ai, { weapon: null });
+  new TownWatch(stage).update(3, () => ({}) as Whereabouts);
+  expect(guards.map(({ ai }) => ai.target)).toEqual([player, player]);
 });

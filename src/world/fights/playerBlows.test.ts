@@ -47,13 +47,19 @@ it('a shot begins in front of a closed door that the player touches', () => {
   expect(blows.pointInFront(0.5)[2]).toBeLessThan(0.35);
 });
 
-it('a blow does not hit an ally in reach while there is an enemy farther away', () => {
-  const { stage, player, add } = testFight();
+it('a blow does not hit an ally in reach while there is an enemy farther away, or right after the fight', () => {
+  const { stage, player, add, pass } = testFight();
   add(FOE.Knight, 0, 1.5).ai.ourSide = true;
   const world = testWorld({ body: { eye: [0, 1.7, 0] }, control: { camera: { yaw: 0 } } });
   const fights = { stage, player } as unknown as OwnFight;
   const blows = new PlayerBlows(world, fights, {} as PlayerArm, {} as WeaponRig);
   expect(blows.foeWithin(2)).not.toBeNull();
-  add(FOE.Orc, 0, 4).ai.struckBy(player, 0, stage);
+  const orc = add(FOE.Orc, 0, 4);
+  orc.ai.struckBy(player, 0, stage);
   expect(blows.foeWithin(2)).toBeNull();
+  stage.kill(orc, player);
+  pass(1);
+  expect(blows.foeWithin(2)).toBeNull();
+  pass(4);
+  expect(blows.foeWithin(2)).not.toBeNull();
 });

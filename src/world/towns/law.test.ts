@@ -134,6 +134,16 @@ it.each([
   law.end();
 });
 
+it('the first blow at a guard who helps is an assault', () => {
+  const player = testCharacter();
+  // By the time of the event, the guard has already turned on the player.
+  const guard = { owner: 'watch', dead: false, ai: { ourSide: false } } as unknown as Foe;
+  const { law, world } = lawIn(1, player, [guard]);
+  for (const lost of [0, 4, 4]) world.events.foeStruck.emit(guard.ai, lost);
+  expect(standingIn(player, 1).charges).toEqual(['Assault']);
+  law.end();
+});
+
 it('the player is told once when a banishment is over', () => {
   const player = testCharacter();
   const played = new Emitter<[seconds: number]>();

@@ -93,8 +93,6 @@ type Served = 'paid' | 'pit' | 'cell';
 export class Law {
   #noticed = 0;
   #sinceLook = 0;
-  /** Keys of guards whom the player has struck. Each is charged once. */
-  readonly #struck = new Set<string>();
   #busy = false;
   /** Seconds for which no guard has seen the player whom they hunt; null without a hunt. */
   #hunted: number | null = null;
@@ -134,10 +132,9 @@ export class Law {
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
-        // Only guards who came to help count, not those who arrest.
-        if (foe?.owner !== 'watch' || !fighter.ourSide || this.#struck.has(foe.key)) return;
-        this.#struck.add(foe.key);
-        this.#charge('Assault', this.#region);
+        // Only the first blow counts, and none at guards who came to arrest the player.
+        const isCharged = standingIn(world.player, this.#region).charges.length > 0;
+        if (foe?.owner === 'watch' && !foe.dead && !isCharged) this.#charge('Assault', this.#region);
       }),
       events.foeDied.on(({ owner, feet }, byPlayer) => {
         if (!byPlayer || owner !== 'watch') return;

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import type { MutableVec3, Vec3 } from '../../../core/units';
+import { testFight } from '../../../scenes/foes/testFights';
 import { testWorld } from '../../testWorld';
 import type { Fights } from '../fights';
 import type { ArenaHouse } from './arenaHouse';
@@ -38,4 +39,15 @@ it('the player is led through the middle of the doorway, clear of its open door'
   }
   expect(beside.length).toBeGreaterThan(0);
   expect(Math.max(...beside)).toBeLessThan(0.6);
+});
+
+it('both guards attack a prisoner who strikes one of them', async () => {
+  const { stage, player } = testFight();
+  const house = { scene: null } as unknown as ArenaHouse;
+  const keepers = new Keepers(testWorld({}), { stage, player } as unknown as Fights, house);
+  const scene = { marked: () => null, arrival: () => ({ position: [0, 0, 4], yaw: 0 }) };
+  await keepers.stand(scene as never);
+  stage.hit(player, stage.foes[0]!.ai, { weapon: null });
+  keepers.update(false);
+  expect(stage.foes.map(({ ai }) => ai.target)).toEqual([player, player]);
 });

@@ -164,9 +164,14 @@ export class Keepers {
 
   /** During a bout they neither fight nor are attacked. Returns true when the player has just been locked in. */
   update(isBout: boolean): boolean {
+    const { stage } = this.fights;
+    let isAttacked = false;
+    for (const { ai } of this.#posts.keys()) isAttacked ||= !ai.ourSide && !ai.calmed;
     for (const { ai } of this.#posts.keys()) {
       ai.companion = isBout ? 'unarmed' : null;
       ai.calmed ||= isBout;
+      // Otherwise the second guard would fight for the prisoner against the first.
+      if (isAttacked && ai.ourSide && stage) ai.struckBy(stage.player, 0, stage);
     }
     if (!this.#locks || this.leading || !this.#cell) return false;
     this.#locks = false;
