@@ -63,3 +63,23 @@ it('a blow does not hit an ally in reach while there is an enemy farther away, o
   pass(4);
   expect(blows.foeWithin(2)).not.toBeNull();
 });
+
+it('a shot at a foe spares somebody who runs through between', () => {
+  const { stage, player, add } = testFight();
+  const runner = { feet: [0, 0, 3], height: 1.8, struck: () => {}, dead: false };
+  const thing = { kind: 'person', position: runner.feet };
+  const { collider } = stage.stage;
+  const world = testWorld({
+    control: { aimFrom: [0, 1.5, 0], look: [0, 0, 1] },
+    controller: {
+      scene: {
+        stage: { collider, creatures: { all: [runner] }, things: { aimedAt: () => ({ thing }) } } as never,
+      },
+    },
+  });
+  const fights = { stage, player } as unknown as OwnFight;
+  const blows = new PlayerBlows(world, fights, {} as PlayerArm, {} as WeaponRig);
+  expect(blows.markWithin(40)).toBe(runner);
+  add(FOE.Orc, 0, 9).ai.struckBy(player, 0, stage);
+  expect(blows.markWithin(40)).toBeNull();
+});

@@ -129,10 +129,15 @@ export class PlayerBlows {
     return this.#ahead(this.fights.stage?.fighters.filter(({ ourSide }) => ourSide) ?? [], reach);
   }
 
-  /** The opponent or bystander that the player looks at, or null. Bystanders are never hit by accident. */
+  /**
+   * The opponent or bystander that the player looks at, or null. Bystanders are never hit by accident, as when they run
+   * between the player and a foe.
+   */
   markWithin(reach: number): Creature | null {
     const rival = this.rivalAhead(reach);
     if (rival) return rival;
+    const enemies = this.fights.stage?.fighters.filter(({ ourSide, detected }) => !ourSide && detected) ?? [];
+    if (this.#ahead(enemies, SHOT_RANGE_M)) return null;
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
     const aim = things.aimedAt(control.aimFrom, control.look, reach + ARM_M, collider);
