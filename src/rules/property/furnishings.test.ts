@@ -7,6 +7,7 @@ import {
   clearHouse,
   emptyHouse,
   houseOf,
+  isLarge,
   lodgerChance,
   nextPieceId,
   type PlacedPiece,
@@ -72,6 +73,11 @@ describe('a furnished house', () => {
     ['a tapestry on the floor', ['wall', 'up', false], false],
     ['a chandelier under the ceiling', ['ceiling', 'down', false], true],
   ])('accepts %s: %s %s', (_, where, may) => expect(goesOn(...where)).toBe(may));
+
+  it.each([
+    ['rugRed', true],
+    ['tableSmall', false],
+  ])('a chair can stand on %s: %s', (key, may) => expect(goesOn('floor', 'up', isLarge(key))).toBe(may));
 
   it('keeps furniture away from people, but not from those on another storey', () => {
     const kept: Vec3[] = [[0, 0, 0]];

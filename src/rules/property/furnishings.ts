@@ -55,6 +55,11 @@ const byModel = new Map(FURNISHINGS.map((row) => [row.model, row]));
 
 export const furnishingOf = (key: string): Furnishing | undefined => byKey.get(key);
 export const furnishingOfModel = (modelId: number): Furnishing | undefined => byModel.get(modelId);
+/** Whether a piece takes up room on the floor. A rug does not: people and furniture stand on it. */
+export function isLarge(key: string): boolean {
+  const piece = furnishingOf(key);
+  return piece?.stands === 'floor' && piece.type !== 'cloths';
+}
 /** Whether a model is a piece of furniture that can be removed from a house. */
 export const isFurniture = (modelId: number): boolean => byModel.has(modelId);
 

@@ -7,7 +7,7 @@ import { Lifetime } from '../../core/lifetime';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeOut } from '../../rules/items/pack';
-import { furnishingOf, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
+import { isLarge, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
 import { pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
 import { turned } from '../../scenes/placing';
@@ -220,7 +220,7 @@ export class Decorating {
     const { piece, turned: turn } = hand.held;
     // Nothing can hang on a ship's side: it would not move with her.
     const { yaw: lies } = place.ground.frame();
-    const spot = hand.held.aim((key) => place.pieceOf(key) !== null, !place.ground.deck, lies);
+    const spot = hand.held.aim((key) => isLarge(place.pieceOf(key)?.key ?? ''), !place.ground.deck, lies);
     piece.position = place.fromScene(spot.at);
     const isHung = Math.abs(spot.normal[1]) < 0.5;
     piece.yaw = isHung && pictureOf(piece) ? turn : spot.yaw - lies;
@@ -233,8 +233,7 @@ export class Decorating {
   /** Text key of the reason why a piece cannot stand here although there is room; null if it can. */
   #refusal(at: Vec3, { key, position }: PlacedPiece, { ground, house }: OwnPlace): string | null {
     if (house.pieces.length >= MAX_PIECES && this.#hand?.source.kind !== 'room') return 'full';
-    const isLarge = furnishingOf(key)?.stands === 'floor';
-    if (isLarge && isInTheWay(at, this.#keepClear(ground))) return 'inTheWay';
+    if (isLarge(key) && isInTheWay(at, this.#keepClear(ground))) return 'inTheWay';
     const owner = ground.yard?.ownerOf(position) ?? null;
     return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
   }

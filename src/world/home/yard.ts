@@ -6,7 +6,7 @@ import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units
 import { splitBuildingKey } from '../../land/places/buildingKey';
 import type { DecalMark } from '../../render/passes/decals';
 import type { Renderer } from '../../render/renderer';
-import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { isLarge, type PlacedPiece } from '../../rules/property/furnishings';
 import { type HouseLot, houseLotRect, isWithin, type Rect } from '../../rules/property/houseLot';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { EFFECT } from '../../scenes/foes/bursts';
@@ -90,7 +90,7 @@ export class Yard {
   /** Registers large pieces as obstacles for people in the street. */
   setObstacles(pieces: readonly PlacedPiece[]): void {
     const { x, z } = this.block;
-    const large = pieces.filter(({ key }) => furnishingOf(key)?.stands === 'floor');
+    const large = pieces.filter(({ key }) => isLarge(key));
     this.town.standsInYard(
       this.house,
       large.map(({ position }) => [position[0] + x, position[2] + z]),

@@ -6,8 +6,7 @@
 import { mat4 } from 'gl-matrix';
 import { isTown } from '../../core/codes/places';
 import { TILE_METRES, type Vec3 } from '../../core/units';
-import type { PlacedPiece } from '../../rules/property/furnishings';
-import { furnishingOf } from '../../rules/property/furnishings';
+import { isLarge, type PlacedPiece } from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
 import { POI_RADIUS, type Poi, type PoiLight, type PoiPart } from '../../rules/property/poi';
 import { editorGizmoModels, GIZMO_ARCHIVE, GIZMO_COLOURS, type GizmoName } from '../../scenes/editor/gizmos';
@@ -24,6 +23,7 @@ import { BOAT_KEY } from '../sailing/boatView';
 import type { WorldRuntime } from '../worldRuntime';
 import { awayFrom, inScene } from './poiLand';
 import type { PortalRings } from './portalRings';
+import { colliderKeyOf, pieceKeyOf } from './standingPoi';
 
 /** An object in the player's hand. */
 export interface Placeable {
@@ -208,7 +208,7 @@ export class PlaceBuilding {
 
   #aim(hand: InHand, isHere: boolean): void {
     const { load, held } = hand;
-    const spot = held.aim((key) => key?.startsWith('poi/') ?? false, false);
+    const spot = held.aim((key) => this.#isFurniture(key), false);
     hand.at = spot.at;
     // Portals face the way the player looks.
     hand.yaw = load.mark ? held.turned + this.world.control.camera.yaw : spot.yaw;
@@ -236,8 +236,13 @@ export class PlaceBuilding {
       !world.body.hasRoom([at[0], at[1] + 0.45, at[2]], STANDING_HEIGHT - 0.45)
     )
       return 'decor.noRoom';
-    const isLarge = furnishingOf(load.piece)?.stands === 'floor';
-    return isLarge && isInTheWay(at, this.#keepClear()) ? 'decor.inTheWay' : null;
+    return isLarge(load.piece) && isInTheWay(at, this.#keepClear()) ? 'decor.inTheWay' : null;
+  }
+
+  #isFurniture(colliderKey: string | null): boolean {
+    const { poi } = this.site;
+    const part = poi?.parts.find((_, index) => colliderKeyOf(poi, index) === colliderKey);
+    return part !== undefined && isLarge(pieceKeyOf(part));
   }
 
   /** Whether a point is within a town. Nothing can be built there. */

@@ -35,6 +35,9 @@ const NOTE_PIECE = 'openBook';
 export const pieceKeyOf = (part: PoiPart): string =>
   part.kind === 'piece' ? part.piece : part.kind === 'note' ? NOTE_PIECE : '';
 
+/** Collider key of a part, by its index. */
+export const colliderKeyOf = ({ id }: Poi, part: number): string => `poi/${id}/${part}`;
+
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
 export class StandingPoi {
@@ -91,17 +94,13 @@ export class StandingPoi {
       this.#orbs = runToEnd(renderer.createFlats(orbs, () => middleOf(world.streamer, poi)));
   }
 
-  #keyOf(id: number): string {
-    return `poi/${this.poi.id}/${id}`;
-  }
-
   #makeUseful(part: PoiPart, piece: PlacedPiece): void {
     const { world, stage, poi } = this;
     const position = inScene(world.streamer, poi, part.at);
     if (!position) return;
     const gives = furnishingOf(piece.key)?.gives;
     const { radius, height } = extentOf(stage.art, piece);
-    const solid = pictureOf(piece) ? null : this.#keyOf(piece.id);
+    const solid = pictureOf(piece) ? null : colliderKeyOf(poi, piece.id);
     const size = part.size;
     const post = { position, radius: radius * size, height: height * size, solid, reach: USE_REACH };
     if (part.kind === 'note') {
