@@ -25,6 +25,10 @@ export function placedPoint(point: Vec3, { position, yaw }: Place): MutableVec3 
   return at;
 }
 
+/** The reverse of `placedPoint`. */
+export const pointWithin = ([x, y, z]: Vec3, { position, yaw }: Place): MutableVec3 =>
+  turned([x - position[0], y - position[1], z - position[2]], -yaw);
+
 /** Converts a place from the part's coordinates to those around it. */
 export function placedIn(inner: Place, outer: Place): Place {
   return { position: placedPoint(inner.position, outer), yaw: inner.yaw + outer.yaw };

@@ -80,6 +80,21 @@ export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' 
   return measured.get(mesh) ?? measure(mesh);
 }
 
+/** Metres above the foot of furniture from which something is on it, and metres above its top up to which it is. */
+const [ABOVE_FOOT, ABOVE_TOP] = [0.1, 0.05] as const;
+
+/** Whether a point, in the coordinates of a piece of furniture, is on its top or on one of its shelves. */
+export function isOnFurniture({ positions }: CpuMesh, [x, y, z]: Vec3): boolean {
+  const low = [0, 0, 0];
+  const high = [0, 0, 0];
+  for (let at = 0; at < positions.length; at++) {
+    low[at % 3] = Math.min(low[at % 3]!, positions[at]!);
+    high[at % 3] = Math.max(high[at % 3]!, positions[at]!);
+  }
+  const isAbove = x > low[0]! && x < high[0]! && z > low[2]! && z < high[2]!;
+  return isAbove && y > ABOVE_FOOT && y < high[1]! + ABOVE_TOP;
+}
+
 /** Light radius and height of a piece's flame; null if it has none. */
 export function lampOf(
   art: SceneArt,

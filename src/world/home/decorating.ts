@@ -7,10 +7,16 @@ import { Lifetime } from '../../core/lifetime';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeOut } from '../../rules/items/pack';
-import { isLarge, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
+import {
+  furnishingOf,
+  isLarge,
+  MAX_PIECES,
+  nextPieceId,
+  type PlacedPiece,
+} from '../../rules/property/furnishings';
 import { isInTheWay } from '../../rules/property/placement';
 import { pictureOf, preparePieces } from '../../scenes/interior/placedPieces';
-import { turned } from '../../scenes/placing';
+import { placedIn, pointWithin, turned } from '../../scenes/placing';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
@@ -28,7 +34,8 @@ import { type OwnDeck, type OwnGround, type OwnPlace, pieceName } from './ownPla
 type Source =
   | { readonly kind: 'stock' }
   | { readonly kind: 'pack'; readonly item: ItemRecord }
-  | { readonly kind: 'room'; readonly piece: PlacedPiece };
+  /** `load` stands on the piece, and comes along. */
+  | { readonly kind: 'room'; readonly piece: PlacedPiece; readonly load: readonly PlacedPiece[] };
 
 interface InHand {
   readonly held: HeldPiece;
@@ -141,7 +148,7 @@ export class Decorating {
     if (!this.#session || !place) return;
     const { stage } = place.ground.scene;
     for (const piece of place.house.pieces) {
-      if (piece === this.furnishing.lifted) continue;
+      if (this.furnishing.lifted.includes(piece)) continue;
       const thing = {
         ...place.postOf(piece),
         kind: 'thing' as const,
@@ -157,9 +164,10 @@ export class Decorating {
     if (!place) return;
     this.begin();
     if (!this.#session) return;
-    this.furnishing.lifted = piece;
+    const load = place.standingOn(piece, furnishingOf(piece.key)?.model);
+    this.furnishing.lifted = [piece, ...load];
     const held = new HeldPiece(this.world, place.ground.scene.stage, { ...piece, yaw: 0 });
-    this.#take(held, { kind: 'room', piece });
+    this.#take(held, { kind: 'room', piece, load });
     this.#refresh();
   }
 
@@ -171,7 +179,7 @@ export class Decorating {
   #emptyHand(hand: InHand): void {
     this.#hand = null;
     hand.held.release();
-    this.furnishing.lifted = null;
+    this.furnishing.lifted = [];
     this.#refresh();
   }
 
@@ -205,6 +213,10 @@ export class Decorating {
     const { player } = this.world;
     if (source.kind === 'room') {
       const { position, yaw, normal } = piece;
+      for (const one of source.load) {
+        const on = { position: pointWithin(one.position, source.piece), yaw: one.yaw - source.piece.yaw };
+        Object.assign(one, placedIn(on, piece));
+      }
       Object.assign(source.piece, { position, yaw, normal });
     } else if (source.kind === 'stock') {
       this.furnishing.addStock(piece.key, -1);

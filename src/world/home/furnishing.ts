@@ -58,8 +58,8 @@ export class Furnishing {
   readonly stock = new Map<string, number>();
   /** While the player arranges pieces, these can be picked up but not used. */
   arranging = false;
-  /** The piece in the player's hand, which is hidden in its old place. */
-  lifted: PlacedPiece | null = null;
+  /** The piece in the player's hand, and what stands on it. They are hidden in their old place. */
+  lifted: readonly PlacedPiece[] = [];
   readonly #houses = new Map<string, FurnishedHouse>();
   #rooms: OwnPlace | null = null;
   /** Ends when the player leaves the rooms. */
@@ -258,7 +258,9 @@ export class Furnishing {
   }
 
   #updateObstacles(): void {
-    this.#yard?.ground.yard?.setObstacles(this.#yard.house.pieces.filter((piece) => piece !== this.lifted));
+    this.#yard?.ground.yard?.setObstacles(
+      this.#yard.house.pieces.filter((piece) => !this.lifted.includes(piece)),
+    );
   }
 
   // --- Aboard

@@ -10,6 +10,7 @@ import {
   type FurnishedHouse,
   furnishingOf,
   furnitureOnSale,
+  isFurniture,
   lodgerChance,
   type Furnishing as PieceOfCatalogue,
 } from '../../rules/property/furnishings';
@@ -128,6 +129,9 @@ export class HomeLife {
       bare: house.bare,
       emptyHouse: () => {
         house.bare = !house.bare;
+        const { models } = ground.site?.building.interior ?? { models: [] };
+        if (house.bare)
+          for (const model of models) if (isFurniture(model.modelId)) place.clearTop(model, model.modelId);
         this.#refurbish();
       },
       uses: { pieces: house.pieces.length, lights: gives('light'), storage: gives('storage') },
@@ -182,6 +186,7 @@ export class HomeLife {
         name: pieceName(piece),
         takeUp: () => this.decorating.takeUp(piece),
         putAway: () => {
+          place.clearTop(piece, furnishingOf(piece.key)?.model);
           this.#putAway(house, piece.id);
           this.furnishing.refresh();
         },

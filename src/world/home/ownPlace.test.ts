@@ -34,3 +34,28 @@ it.each([
   expect(place.lookedAt(eye, [0, down / far, 3 / far], 6)).toBe(piece);
   expect(place.lookedAt(eye, [0.6, 0, 0.8], 6)).toBeNull();
 });
+
+it('what stands on a table is put on the floor when the table is carried away, and nothing else', () => {
+  const at = (id: number, position: PlacedPiece['position'], normal: PlacedPiece['normal'] = [0, 1, 0]) =>
+    ({ id, key: 'candle', item: null, position, yaw: 0, normal, holds: [] }) satisfies PlacedPiece;
+  // The table is turned by a quarter: two metres long in the room's depth, and one metre wide.
+  const table = { position: [5, 3, 5], yaw: Math.PI / 2 } as const;
+  const positions = Float32Array.of(-1, 0, -0.5, 1, 0.8, 0.5);
+  const pieces = [
+    at(1, [5, 3.8, 5.9]),
+    at(2, [5.9, 3.8, 5]),
+    at(3, [5, 3, 5.2]),
+    at(4, [5, 4.6, 5]),
+    at(5, [5, 3.5, 5], [1, 0, 0]),
+  ];
+  const place = new OwnPlace(
+    {
+      house: { ...emptyHouse(), pieces },
+      scene: { stage: { art: { data: { mesh: () => ({ positions }) } } } },
+    } as unknown as OwnGround,
+    testWorld({ origin: { register: () => () => {} } }),
+    {} as Fights,
+  );
+  place.clearTop(table, 1);
+  expect(pieces.map(({ position }) => position[1])).toEqual([3, 3.8, 3, 4.6, 3.5]);
+});

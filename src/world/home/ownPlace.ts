@@ -8,8 +8,8 @@ import type { ItemRecord } from '../../rules/items/item';
 import { type FurnishedHouse, furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import { seat } from '../../scenes/furniture';
-import { extentOf, hangs, PlacedPieces, pictureOf } from '../../scenes/interior/placedPieces';
-import { type Place, placedPoint, turned } from '../../scenes/placing';
+import { extentOf, hangs, isOnFurniture, PlacedPieces, pictureOf } from '../../scenes/interior/placedPieces';
+import { type Place, placedPoint, pointWithin } from '../../scenes/placing';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { type Thing, Things, USE_REACH } from '../../scenes/things';
 import { t } from '../../text/textManager';
@@ -86,9 +86,8 @@ export class OwnPlace {
     return placedPoint(point, this.ground.frame());
   }
 
-  fromScene([x, y, z]: Vec3): Vec3 {
-    const { position, yaw } = this.ground.frame();
-    return turned([x - position[0], y - position[1], z - position[2]], -yaw);
+  fromScene(point: Vec3): Vec3 {
+    return pointWithin(point, this.ground.frame());
   }
 
   /** Collider key of a piece. */
@@ -101,16 +100,33 @@ export class OwnPlace {
     return this.house.pieces.find((piece) => this.keyOf(piece) === key) ?? null;
   }
 
+  /** What stands on a piece of furniture with this model, such as a vase on a table. */
+  standingOn(furniture: Place, model: number | null | undefined): readonly PlacedPiece[] {
+    if (!model) return [];
+    const mesh = this.ground.scene.stage.art.data.mesh(model);
+    return this.house.pieces.filter(
+      (piece) => !hangs(piece) && isOnFurniture(mesh, pointWithin(piece.position, furniture)),
+    );
+  }
+
+  /** Puts down on the floor what stands on a piece of furniture that is carried away. */
+  clearTop(furniture: Place, model: number | null | undefined): void {
+    for (const piece of this.standingOn(furniture, model)) {
+      const [x, , z] = piece.position;
+      piece.position = [x, furniture.position[1], z];
+    }
+  }
+
   /** False if the chests were created for an earlier visit: then call `show` again. */
   get isUpToDate(): boolean {
     return this.#shownFor === this.fights.stage;
   }
 
-  /** Shows all pieces except `lifted`. While the player is arranging pieces, none can be used. */
-  show(lifted: PlacedPiece | null, arranging: boolean): void {
+  /** Shows all pieces except those that are `lifted`. While the player is arranging pieces, none can be used. */
+  show(lifted: readonly PlacedPiece[], arranging: boolean): void {
     this.#clear();
     this.#shownFor = this.fights.stage;
-    const standing = this.house.pieces.filter((piece) => piece !== lifted);
+    const standing = this.house.pieces.filter((piece) => !lifted.includes(piece));
     this.#pieces?.show(standing);
     this.ground.deck?.show(standing);
     this.#risen = this.ground.deck?.rises() ?? 0;
