@@ -6,7 +6,7 @@
 import * as v from 'valibot';
 import { BUILDING } from '../../../core/codes/places';
 import { savedForm, section } from '../../../core/saveSection';
-import { part } from '../../../core/schema';
+import { flag, part } from '../../../core/schema';
 import {
   type ArenaProgress,
   type Bout,
@@ -42,6 +42,7 @@ const REVIVED_HEALTH = 0.3;
 
 const SAVED = savedForm('arena', {
   progress: part(SAVED_PROGRESS.entries),
+  fights: flag(),
   term: v.nullable(SAVED_TERM),
 });
 
@@ -53,6 +54,8 @@ export function revive(player: Entity, share = REVIVED_HEALTH): void {
 
 export class Arena {
   #progress: ArenaProgress = freshArenaProgress();
+  /** A bout of the ladder has begun and not ended. A game that was saved in the middle of it begins it again. */
+  #fights = false;
   readonly #house: ArenaHouse;
   readonly #sand: Sand;
   readonly #keepers: Keepers;
@@ -97,6 +100,7 @@ export class Arena {
     combat.alone.answer('arena', () => this.#house.scene !== null);
     this.#undo = [
       played.on((seconds) => {
+        if (this.#fights && !this.#sand.busy) this.#resumeBout();
         this.#sand.update(seconds);
         this.#pit.update(seconds);
         if (!isBusy()) this.#stands.update(seconds);
@@ -176,20 +180,35 @@ export class Arena {
       return;
     }
     if (!(await this.#house.enter((scene) => this.#house.mark(scene, OWN_SIDE)))) return;
-    const level = Math.max(player.level, bout.tier.level);
-    const foe = await this.#sand.begin(bout.foe, level, (won) => this.#ended(bout, won));
-    if (!foe) {
+    if (!(await this.#fight(bout))) {
       hudText(t('arena.ladder.closed'));
       void controller.leave();
       return;
     }
     player.gold -= bout.fee;
     payBout(this.#progress);
+  }
+
+  /** Returns false if no opponent could be placed. */
+  async #fight(bout: Bout): Promise<boolean> {
+    const level = Math.max(this.world.player.level, bout.tier.level);
+    const foe = await this.#sand.begin(bout.foe, level, (won) => this.#ended(bout, won));
+    this.#fights = foe !== null;
+    if (!foe) return false;
     const name = nameOf('foe', foe.entity.name);
     hudText(t(bout.champion ? 'arena.ladder.champion' : 'arena.ladder.begins', { name }));
+    return true;
+  }
+
+  #resumeBout(): void {
+    this.#fights = false;
+    const bout = nextBout(this.#progress);
+    // Magic may have taken the player away.
+    if (bout && this.#house.scene) void this.#fight(bout);
   }
 
   #ended(bout: Bout, won: boolean): void {
+    this.#fights = false;
     const { tier } = this.#progress;
     endBout(this.#progress, bout, won);
     if (!won) return;
@@ -216,9 +235,10 @@ export class Arena {
   }
 
   readonly section = section(SAVED, {
-    write: () => ({ progress: this.#progress, term: this.#pit.term }),
-    load: ({ progress, term }) => {
+    write: () => ({ progress: this.#progress, fights: this.#fights, term: this.#pit.term }),
+    load: ({ progress, fights, term }) => {
       this.#progress = progressOf(progress);
+      this.#fights = fights;
       this.#pit.term = term;
     },
   });
