@@ -120,14 +120,17 @@ export interface Battlefield {
 export const isDown = ({ entity }: Fighter): boolean => entity.health <= 0;
 
 /** The point that blows hit. */
-export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
+export const middleOf = ({ feet, height }: Pick<Fighter, 'feet' | 'height'>): MutableVec3 => [
   feet[0],
   feet[1] + height * 0.55,
   feet[2],
 ];
 
 /** The same point on the side that faces somebody, so that an effect there is drawn in front of the body. */
-export function frontOf(fighter: Fighter, { feet: [x, , z] }: Pick<Fighter, 'feet'>): MutableVec3 {
+export function frontOf(
+  fighter: Pick<Fighter, 'feet' | 'height' | 'radius'>,
+  { feet: [x, , z] }: Pick<Fighter, 'feet'>,
+): MutableVec3 {
   const point = middleOf(fighter);
   const [dx, dz] = [x - point[0], z - point[2]];
   const share = fighter.radius / Math.max(fighter.radius * 2, Math.hypot(dx, dz));

@@ -54,6 +54,7 @@ function meetBo(stage: unknown = null, self = 'ann') {
     },
     controller,
     location: () => null,
+    playAt: () => {},
   });
   let faced: number | null = null;
   const told: unknown[] = [];
@@ -98,7 +99,7 @@ function meetBo(stage: unknown = null, self = 'ann') {
   world.combat.alone.answer('arena', () => controller.mode === 'dungeon');
   const duelling = new Duelling(
     world,
-    { stage, player: { entity: player } } as unknown as Fights,
+    { stage, player: { entity: player, feet: [0, 0, 0] } } as unknown as Fights,
     arena,
     client as unknown as RareziSessionClient,
     offers as unknown as Offers,
@@ -289,6 +290,22 @@ test('the HUD shows the health that the other player reports', () => {
   says('duelBlow', { weapon: null, swing: 'side' });
   const { entity } = hit.mock.lastCall![0] as Fighter;
   expect(entity.health / entity.maxHealth).toBeCloseTo(0.4);
+});
+
+test('a wound is heard if it comes from a blow of the player', () => {
+  const shown = vi.fn();
+  const stage = { bursts: { show: shown }, prepare: async () => {} };
+  const { duelling, says, agrees, count } = meetBo(stage);
+  agrees(false);
+  count();
+  says('duelHealth', 90);
+  expect(shown).not.toHaveBeenCalled();
+  duelling.blows.strike(null, 'side', 2.5);
+  says('duelHealth', 90);
+  expect(shown).not.toHaveBeenCalled();
+  says('duelHealth', 70);
+  says('duelOver', 'lost');
+  expect(shown).toHaveBeenCalledTimes(2);
 });
 
 test('a challenger learns that nobody answered in time', () => {

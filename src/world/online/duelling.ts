@@ -133,7 +133,12 @@ export class Duelling {
       client.on('duelOver', (from, how) => {
         if (how !== 'lost') {
           if (this.#duel?.peer.id === from) this.#end(how);
-        } else if (this.#with(from, 'live')) this.#end('won');
+          return;
+        }
+        const duel = this.#with(from, 'live');
+        if (!duel) return;
+        this.blows.showWound(duel.peer);
+        this.#end('won');
       }),
       client.on('duelBlow', (from, blow) => {
         const opponent = this.#with(from, 'live')?.opponent;
@@ -143,6 +148,7 @@ export class Duelling {
         // Their count may have ended a moment before this one.
         const duel = this.isAgainst(from) ? this.#duel : null;
         if (!duel) return;
+        if (health < duel.theirs) this.blows.showWound(duel.peer);
         duel.theirs = health;
         duel.opponent?.showHealth(health);
         this.offers.setStatus('duel', this.#stateOf(duel));

@@ -3,7 +3,10 @@
  * calculates the damage from the attacker's values, so a sender cannot make it up.
  */
 
+import { frontOf } from '../../combat/battlefield';
 import { yawOf } from '../../combat/foes/enemySteering';
+import { hitSoundFor } from '../../combat/weapon/weaponSounds';
+import { SOUND } from '../../core/codes/sounds';
 import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -17,6 +20,7 @@ import { isBow } from '../../rules/items/weapons';
 import { endEffects, reveal } from '../../rules/magic/activeEffects';
 import { readHarmfulSpell } from '../../rules/online/kindSpell';
 import type { Body } from '../../rules/online/messages';
+import { EFFECT } from '../../scenes/foes/bursts';
 import type { Rival } from '../../scenes/people/creatures';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -26,6 +30,8 @@ import { PEER_RADIUS, type PeerFighter } from './peerFighter';
 const MIN_BLOW_INTERVAL_MS = 250;
 /** Range in metres of a weapon, of arrows and thrown spells, and of spells around the caster. */
 const [WEAPON_M, SHOT_M, AREA_M] = [5, 70, 5];
+/** Milliseconds after a blow in which the news of its wound arrives. */
+const WOUND_DELAY_MS = 1500;
 const DEGREES = 180 / Math.PI;
 
 /** Horizontal distance to a player in metres; infinite if they are not shown. */
@@ -37,6 +43,8 @@ export class PeerBlows {
   readonly #struckAt = new Map<string, number>();
   /** Lasting effects that received blows have left on the player. */
   readonly #harm = new Set<ActiveEffect>();
+  /** The player's last blow. */
+  #sent: { readonly to: string; readonly at: number; readonly blow: Body<'duelBlow'> } | null = null;
   readonly end: () => void;
 
   constructor(
@@ -69,6 +77,7 @@ export class PeerBlows {
   /** Sends a blow. As against foes, it ends the player's invisibility. Returns false if it was not sent. */
   #send(peer: PeerRecord, blow: Body<'duelBlow'>): boolean {
     if (!this.tell(peer, blow)) return false;
+    this.#sent = { to: peer.id, at: performance.now(), blow };
     reveal(this.world.player);
     return true;
   }
@@ -103,6 +112,17 @@ export class PeerBlows {
       const spell = readHarmfulSpell(by);
       if (spell) this.#send(peer, { spell });
     } else this.#strikeWith(peer, by, { draw });
+  }
+
+  /** Call when an opponent has lost health. Shows the wound if it may come from the player's last blow. */
+  showWound({ id, feet, height }: PeerRecord): void {
+    const { stage, player } = this.fights;
+    const sent = this.#sent;
+    if (!stage || !feet || sent?.to !== id || performance.now() - sent.at > WOUND_DELAY_MS) return;
+    const at = frontOf({ feet, height, radius: PEER_RADIUS }, player);
+    const { blow } = sent;
+    this.world.playAt('spell' in blow ? SOUND.SpellBlast : hitSoundFor(blow.weapon), at);
+    stage.bursts.show(EFFECT.blood, at, 0.6);
   }
 
   /** A received blow. This game checks its range and calculates the damage. */

@@ -10,6 +10,7 @@ import { nameOfPlace } from '../../../land/places/placeNames';
 import type { AccountService } from '../../../net/account/accountService';
 import { type GuildBattle, readGuildBattle } from '../../../net/account/guild';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { healthPercent } from '../../../rules/character/vitals';
 import { sheetOf } from '../../../rules/online/duel';
 import {
   type BattleHonours,
@@ -67,6 +68,10 @@ export class Battleground {
     this.#undo = [
       client.notice.on((kind, args) => this.#hearNotice(kind, args)),
       client.on('battleBlow', (from, struck) => this.#takeBlow(from, struck)),
+      client.on('duelHealth', (from) => {
+        const peer = client.peers.get(from);
+        if (peer && this.isAgainst(from)) this.blows.showWound(peer);
+      }),
     ];
   }
 
@@ -188,7 +193,10 @@ export class Battleground {
     const fighter = known?.peer === peer ? known : new PeerFighter(peer, sheet);
     this.#fighters.set(from, fighter);
     this.#lastFrom = from;
+    const { player } = this.world;
+    const { health } = player;
     this.blows.take(fighter, blow);
+    if (player.health < health) this.client.send('duelHealth', healthPercent(player), from);
   }
 
   /** Prevents death in a battle: the player is out instead. */
