@@ -484,7 +484,8 @@ function Game(props: {
     );
   const awaited = listText(due.map((seat) => names[seat] ?? ''));
   const status = () => {
-    if (!playing) return '';
+    // The last hand is over, and the stakes are being paid back.
+    if (!playing || due.length === 0) return '';
     if (view['turn'] !== null)
       return t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited });
     // Between two hands. A player who has lost everything looks on.
