@@ -218,7 +218,7 @@ part('duels: refusing a trade does not lose one, and winning brings renown', asy
     await ann.choose('Guild');
     await ann.waitForText('Found a guild');
     await ann.choose('Found a guild');
-    await ann.waitForText('Its sign');
+    await ann.waitForText('Its tag');
     await ann.type('The Lame Cooks');
     await ann.press('Tab');
     await ann.type('COOK');
