@@ -24,6 +24,7 @@ it('table names are translated, and proper names stay as they are', () => {
     [keyed('Hardened Leather Greaves'), 'Lederschienen'],
     [keyed(POTIONS[0]!.name), 'Heiltrank'],
     ['brew.recipe', 'Rezept: {name}'],
+    ['quest.letterFrom', 'Brief von {name}'],
     [keyed('Potion of Luck'), 'Glückstrank'],
     ['gear.ofMaterial', '{thing} aus {material}'],
     ['gear.calledBefore', '{thing} ({word})'],
@@ -44,6 +45,7 @@ it('table names are translated, and proper names stay as they are', () => {
   expect(thingName('Steel Light Flail')).toBe('Leichter Flegel aus Stahl');
   expect(thingName('Hardened Leather Greaves')).toBe('Lederschienen');
   expect(thingName(makeRecipe(POTIONS[0]!).name)).toBe('Rezept: Heiltrank');
+  expect(thingName('Letter from Orla Fenn')).toBe('Brief von Orla Fenn');
   expect(thingName('Potion of Luck')).toBe('Glückstrank');
   expect(thingName('Steel of Ages')).toBe('Steel of Ages');
   expect(nameOf('foe', 'Giant Rat')).toBe('Riesenratte');

@@ -219,12 +219,16 @@ export function nounFor(name: string, n: number): string {
 
 /** What the name of a potion's recipe begins with. */
 export const RECIPE_FOR = 'Recipe: ';
+/** What the name of a letter begins with, before its writer. */
+export const LETTER_FROM = 'Letter from ';
 
 /** Translates an item's name, which may begin with its material: "Steel Longsword". */
 export function thingName(english: string): string {
   if (currentLanguage() === 'en') return english;
   if (english.startsWith(RECIPE_FOR))
     return t('brew.recipe', { name: nameOf('potion', english.slice(RECIPE_FOR.length)) });
+  if (english.startsWith(LETTER_FROM))
+    return t('quest.letterFrom', { name: english.slice(LETTER_FROM.length) });
   for (const family of ['thing', 'potion'] as const)
     if (keyOf(family, english)) return nameOf(family, english);
   const composed = marvelName(english) ?? magicName(english) ?? rareName(english);

@@ -1,7 +1,7 @@
 /** Names letters after their writers, as a player may carry many. */
 
 import { templateNamed } from '../../rules/items/templates';
-import { t } from '../../text/textManager';
+import { LETTER_FROM } from '../../rules/tableNames';
 import type { ItemDeclaration } from '../script/definition';
 import { fillText } from './macros';
 import type { Quest } from './quest';
@@ -38,5 +38,5 @@ export function nameLetter(quest: Quest, { symbol, title, used }: ItemDeclaratio
   const item = quest.getItem(symbol);
   if (!isLetter(item) || title) return;
   const name = writerOf(quest, used);
-  if (name) item.record.name = t('quest.letterFrom', { name });
+  if (name) item.record.name = LETTER_FROM + name;
 }
