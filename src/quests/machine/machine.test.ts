@@ -367,6 +367,34 @@ end quest saying 1017
     setLanguage('en');
   });
 
+  it.each([
+    ['a house', 'Haus Ash', 'Ash House', { buildingType: BUILDING.House1, family: 'Ash' }],
+    [
+      'a hall',
+      'Magiergilde',
+      'The Mages Guild',
+      { buildingType: BUILDING.GuildHall, owner: FACTION.MagesGuild },
+    ],
+    [
+      'a shop',
+      'The Keen Edge',
+      'The Keen Edge',
+      { buildingType: BUILDING.WeaponSmith, owner: FACTION.MagesGuild },
+    ],
+  ])('calls %s as its own language does', (_, buildingName, english, site) => {
+    setLanguage('de', { table: new Map([['quest.house', 'Haus {family}']]) });
+    const { engine, quest } = start('say 1000\n', {
+      people: 'Place _there_ local house2\n',
+      says: '_there_',
+    });
+    Object.assign(quest.getPlace('_there')!.siteDetails, { siteType: 'Building', buildingName, ...site });
+    const read = () => quest.wording(1099)?.lines[0]?.text;
+    expect(read()).toBe(english);
+    engine.library.setTranslations([['T.txt', 'QRC:\nMessage:  1099\n_there_\n\nQBN:\n']]);
+    expect(read()).toBe(buildingName);
+    setLanguage('en');
+  });
+
   it('lets a wounded foe wait for the answer', () => {
     const orders: boolean[] = [];
     const play = start(

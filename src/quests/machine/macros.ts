@@ -177,10 +177,19 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
 
 /** Palaces have no name. For quests without a translation. */
 const PALACE = 'The palace';
+/** They are called after their guild or god. */
+const HALLS: readonly unknown[] = [BUILDING.GuildHall, BUILDING.Temple];
+
+/** Shops and inns have the same name in every language. */
+function englishNameOf({ buildingName, buildingType, family, owner }: QuestSite): string {
+  if (buildingType === BUILDING.Palace) return PALACE;
+  if (family !== undefined) return inEnglish(() => t('quest.house', { family }));
+  return (HALLS.includes(buildingType) && factionOf(owner ?? 0)?.name) || buildingName;
+}
 
 function siteName(site: QuestSite, { definition }: Told): string {
   if (site.siteType !== 'Building') return townNameOf(site);
-  return site.buildingType === BUILDING.Palace && !definition.isTranslated ? PALACE : site.buildingName;
+  return definition.isTranslated ? site.buildingName : englishNameOf(site);
 }
 
 /** Within an English sentence, "The Dust Witches" and "The Pale Halls" start in lower case. */

@@ -393,7 +393,11 @@ function makePerson(
   }
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
   const family = relative ? relative.name.split(' ')[1] : home.family;
-  const draw = () => ofFamily(host.drawName(sex, home), family);
+  const draw = () => {
+    const name = host.drawName(sex, home);
+    // Where people have no surname, houses are called after a first name.
+    return relative || name.includes(' ') ? ofFamily(name, family) : name;
+  };
   const look = looks ?? lookAs(sex);
   return {
     ...base,

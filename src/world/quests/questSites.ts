@@ -125,7 +125,7 @@ export class QuestSites {
       buildingName: this.nameOf(site),
       buildingType,
       ...(factionId > 0 ? { owner: factionId } : {}),
-      ...(house?.isSurname ? { family: house.name } : {}),
+      ...(house ? { family: house.name } : {}),
     };
   }
 
