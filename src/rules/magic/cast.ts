@@ -215,6 +215,8 @@ function reachWith(
   if (!row) return hit(0, 'failed');
   const subject = subjectOf(effect);
   if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
+  // Beasts and the dead like nobody for their manners.
+  if (row.key === 'charm' && caster !== target && foeKind(target) !== 'humanoid') return hit(0, 'immune');
   // In a duel, one lucky cut would decide.
   if (row.key === 'banish' && target.isPlayer) return hit(0, 'immune');
   if (isNeedless(target, effect)) return hit(0, 'needless');

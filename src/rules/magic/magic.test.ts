@@ -462,6 +462,15 @@ it('a charm spell that hits no foe works on people nearby', () => {
   expect([unmoved, attitudeOf(0, ada) > before + 10]).toEqual([before, true]);
 });
 
+it.each([
+  [FOE.Thief, 'took'],
+  [FOE.GiantRat, 'immune'],
+  [FOE.Lich, 'immune'],
+])('a charm spell on foe %i: %s', (id, outcome) => {
+  const foe = { ...createFoe(id, 3, () => 0.5), activeEffects: [] };
+  expect(applySpell(testCharacter(), foe, spell('Charm Mortal'), () => 0.5).hits[0]?.outcome).toBe(outcome);
+});
+
 it('a soul trap is used before the star, and only one of a stack', () => {
   const trap = (count: number, soul: number | null) => ({ ...makeItem(274, count), trappedSoulType: soul });
   const star = { ...makeItem(141), trappedSoulType: 5 };
