@@ -55,13 +55,15 @@ async function room(isShunned = false) {
 }
 
 test('a person who is pushed steps aside, and returns when the player has passed', async () => {
-  const { creatures, live } = await room();
+  const { creatures, things, live } = await room();
   const [pushed] = creatures.all;
+  const [talksAt] = things;
   live(0.3, [0, 0, 0.6]);
   expect(pushed?.letsBy ?? false).toBe(false);
   live(1, [0, 0, 0.6]);
   expect(pushed?.letsBy).toBe(true);
   expect(Math.abs(pushed?.shown?.[0] ?? 0)).toBeGreaterThan(0.4);
+  expect(talksAt?.position).toEqual(pushed?.shown);
   live(1, [0, 0, -2]);
   expect([pushed?.letsBy, pushed?.shown?.[0]]).toEqual([false, 0]);
 });

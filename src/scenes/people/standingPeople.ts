@@ -2,7 +2,7 @@
 
 import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
-import { shiftPoint } from '../../core/maths/points';
+import { copyPoint, shiftPoint } from '../../core/maths/points';
 import { lengthOf, yawBetween } from '../../core/maths/scalar';
 import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -88,6 +88,8 @@ interface Actor {
   readonly creature: Creature;
   /** Position of the figure, which differs from the person's place while stepping aside. */
   readonly shown: MutableVec3;
+  /** Where the player can talk to them: at the figure. */
+  readonly spot: MutableVec3;
   /** Direction and distance of stepping aside. */
   side: readonly [x: number, z: number];
   aside: number;
@@ -201,9 +203,10 @@ export class StandingPeople {
       ...(isGuard || isChild ? {} : { struck: (fatal) => this.#struck(actor, fatal) }),
     };
     creatures.add(creature);
+    const spot: MutableVec3 = [...feet];
     const silence = things.add({
       kind: bed ? 'sleeper' : 'person',
-      position: [...feet],
+      position: spot,
       radius: 0.4,
       height,
       solid: null,
@@ -224,6 +227,7 @@ export class StandingPeople {
       part,
       creature,
       shown,
+      spot,
       side: [0, 0],
       aside: 0,
       pushed: 0,
@@ -379,7 +383,7 @@ export class StandingPeople {
 
   /** A pushed person steps aside and returns when the player has passed. */
   #makeWay(actor: Actor, touches: boolean, seconds: number, dx: number, dz: number, away: number): void {
-    const { creature, part, shown } = actor;
+    const { creature, part, shown, spot } = actor;
     const { feet } = creature;
     actor.pushed = touches ? actor.pushed + seconds : 0;
     if (!creature.letsBy && actor.pushed > PUSH_SECONDS && !part.sits && away > 0.001) {
@@ -391,6 +395,7 @@ export class StandingPeople {
     shown[0] = feet[0] + actor.side[0] * actor.aside;
     shown[1] = feet[1];
     shown[2] = feet[2] + actor.side[1] * actor.aside;
+    copyPoint(spot, shown);
   }
 
   release(): void {

@@ -143,8 +143,8 @@ export class PlayerBlows {
     const aim = things.aimedAt(control.aimFrom, control.look, reach + ARM_M, collider);
     if (aim?.thing.kind !== 'person' && aim?.thing.kind !== 'sleeper') return null;
     const [x, , z] = aim.thing.position;
-    const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
-      (struck ?? takesArms) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
+    const isIt = ({ struck, takesArms, dead, feet, shown: at = feet }: Creature) =>
+      (struck ?? takesArms) !== undefined && !dead && Math.hypot(at[0] - x, at[2] - z) < 0.1;
     return creatures.all.find(isIt) ?? null;
   }
 
