@@ -141,7 +141,8 @@ export class QuickSlots implements QuickShelf {
   #openWheel(): void {
     if (input.crossbar) return;
     const filled = this.#view().slots.filter(({ name }) => name !== '');
-    if (filled.length === 0) hudText(t('quick.none'));
+    if (filled.length === 0)
+      hudText(input.device === 'keys' ? t('quick.none') : t('quick.none.button', { button: t('quick.lay') }));
     else showQuickWheel(filled, (slot) => this.use(slot));
   }
 
