@@ -215,3 +215,18 @@ test('after loading, new raiders come only once those of the save are there', ()
   };
   expect([comingIf(false), comingIf(true)]).toEqual([0, 1]);
 });
+
+test('others come in the place of raiders who have surrendered', () => {
+  const { begins } = raidToday();
+  const { stage } = testFight();
+  const own = { stage, isPeopled: true, findHiddenSpot: () => null, rally: async () => {} };
+  const prepared = vi.spyOn(stage, 'prepare');
+  const raiders = [3, 5, 7].map((z) =>
+    stage.add(createFoe(FOE.Knight, 5, stage.random), { feet: [0, 0, z], yaw: 0, owner: 'raid' }),
+  );
+  const { played } = friendIn(begins + 1, undefined, 5, { fights: own, mode: 'exterior' });
+  expect(prepared).not.toHaveBeenCalled();
+  stage.mercy.yield(raiders[0]!);
+  played.emit(2);
+  expect(prepared).toHaveBeenCalled();
+});

@@ -171,7 +171,7 @@ export class Keepers {
       ai.companion = isBout ? 'unarmed' : null;
       ai.calmed ||= isBout;
       // Otherwise the second guard would fight for the prisoner against the first.
-      if (isAttacked && ai.ourSide && stage) ai.struckBy(stage.player, 0, stage);
+      if (isAttacked && (ai.ourSide || ai.calmed) && stage) ai.struckBy(stage.player, 0, stage);
     }
     if (!this.#locks || this.leading || !this.#cell) return false;
     this.#locks = false;
