@@ -15,6 +15,8 @@ const MINUTES = new Map(
 );
 const ROAD = 0;
 const SHIP = 1;
+/** Game minutes to walk the length of a map pixel on a road. */
+export const ROAD_MINUTES = MINUTES.get(ROAD) ?? 0;
 
 export interface JourneyChoices {
   /** Stops every night and takes twice as long, but is safer. */

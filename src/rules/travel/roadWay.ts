@@ -70,6 +70,30 @@ function wayFrom(start: number, next: Int32Array): readonly MapPixel[] {
   return way;
 }
 
+/** Lengths of the shortest ways over land from a map pixel to all others, in map pixels. Null if there is none. */
+export function lengthsOverLand(from: MapPixel, land: WayLand): (to: MapPixel) => number | null {
+  const lengths = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT).fill(-1);
+  const reached = [placeOf(from)];
+  lengths[placeOf(from)] = 0;
+  // Grows while it is read.
+  for (const place of reached) {
+    const x = place % WORLD_WIDTH;
+    const y = Math.floor(place / WORLD_WIDTH);
+    const roads = land.roadsAt(x, y);
+    for (const { bit, dx, dy } of RoadDirectionBits) {
+      const next = placeOf({ x: x + dx, y: y + dy });
+      if (!isOnMap(x + dx, y + dy) || lengths[next] !== -1) continue;
+      if ((roads & bit) === 0 && land.climateAt(x + dx, y + dy) === CLIMATE.Sea) continue;
+      lengths[next] = lengths[place]! + 1;
+      reached.push(next);
+    }
+  }
+  return (to) => {
+    const length = lengths[placeOf(to)] ?? -1;
+    return length < 0 ? null : length;
+  };
+}
+
 type Step = { readonly dx: number; readonly dy: number };
 /** Maximum length in map pixels. */
 const MAX_LENGTH = 40;

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { testCharacter } from '../testCharacter';
 import { aroundPlace } from './aroundPlace';
-import { roadAhead, roadWay } from './roadWay';
+import { lengthsOverLand, roadAhead, roadWay } from './roadWay';
 import { avoidChance, TravelOptions } from './travelOptions';
 
 function journey(roll: number, seconds = { now: 7.5 }) {
@@ -88,6 +88,15 @@ describe('the way', () => {
       climateAt: (x: number, y: number) => (x === 2 && y < 3 ? CLIMATE.Sea : CLIMATE.Woodlands),
     };
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, bay))).toBe('1,1 0,2 1,3 2,4 3,3 4,2 3,1');
+  });
+
+  it.each([
+    ['around a bay', land({}), (y: number) => y < 3, 4],
+    ['across a strait', land({}), () => true, null],
+    ['across a strait with a bridge', land({ '1,1': 32, '2,1': 34 }), () => true, 2],
+  ])('%s has a length, if there is one', (_, { roadsAt }, isSea, length) => {
+    const climateAt = (x: number, y: number) => (x === 2 && isSea(y) ? CLIMATE.Sea : CLIMATE.Woodlands);
+    expect(lengthsOverLand({ x: 1, y: 1 }, { roadsAt, climateAt })({ x: 3, y: 1 })).toBe(length);
   });
 
   it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {

@@ -3,7 +3,8 @@
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
-import { IN_A_HURRY, planJourney } from '../../rules/travel/journey';
+import { IN_A_HURRY, planJourney, ROAD_MINUTES } from '../../rules/travel/journey';
+import { lengthsOverLand } from '../../rules/travel/roadWay';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -12,8 +13,8 @@ import type { PlayerLife } from '../character/playerLife';
 import { beforeTown, isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { offerWays, type Way } from './fares';
-import { outOfTheSun } from './journeyTime';
-import { nearestTowns } from './overland';
+import { outOfTheSun, travelLand } from './journeyTime';
+import { nearestTowns, wayLand } from './overland';
 
 const MOD = 'immersive-travel';
 const MAX_DESTINATIONS = 16;
@@ -45,35 +46,36 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   });
 }
 
-function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly bySea: number } {
-  const { maps } = world.data;
-  const land = {
-    climateAt: (x: number, y: number) => maps.getClimateIndex(x, y),
-    // Drivers know every road.
-    hasRoad: () => true,
-  };
-  const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
+/** `minutes` is the usual travel time. */
+function wayTo(world: WorldRuntime, location: LocationRecord, minutes: number, price: number): Way {
   const { mapPixel: pixel, regionIndex } = location;
-  const region = nameOfRegion(maps.getRegion(regionIndex));
-  const drive = { ...plan, minutes: plan.minutes * TIME_FACTOR };
-  const price = Math.max(MIN_FARE, Math.round((drive.minutes / 60) * HOUR_PRICE));
-  const { minutes, bySea } = outOfTheSun(world, drive);
-  return { name: nameOfPlace(location), region, pixel, minutes, price, bySea };
+  return {
+    name: nameOfPlace(location),
+    region: nameOfRegion(world.data.maps.getRegion(regionIndex)),
+    pixel,
+    minutes: outOfTheSun(world, { minutes: minutes * TIME_FACTOR, days: 0 }).minutes,
+    price: Math.max(MIN_FARE, Math.round(price)),
+  };
 }
 
-const overLand = (world: WorldRuntime): readonly Way[] =>
-  nearestTowns(world.data, world.streamer.current, () => true)
-    .slice(0, MAX_DESTINATIONS * 2)
-    .map((location) => wayTo(world, location))
-    .filter(({ bySea }) => bySea === 0)
-    .slice(0, MAX_DESTINATIONS);
+function overLand(world: WorldRuntime): readonly Way[] {
+  const { data, streamer } = world;
+  const lengthTo = lengthsOverLand(streamer.current, wayLand(data));
+  return nearestTowns(data, streamer.current, ({ mapPixel }) => lengthTo(mapPixel) !== null)
+    .slice(0, MAX_DESTINATIONS)
+    .map((location) => {
+      const minutes = lengthTo(location.mapPixel)! * ROAD_MINUTES;
+      return wayTo(world, location, minutes, ((minutes * TIME_FACTOR) / 60) * HOUR_PRICE);
+    });
+}
 
 const overSea = (world: WorldRuntime): readonly Way[] =>
   nearestTowns(world.data, world.streamer.current, isPort)
     .slice(0, MAX_DESTINATIONS)
     .map((location) => {
-      const way = wayTo(world, location);
       const { x, y } = world.streamer.current;
       const far = Math.hypot(location.mapPixel.x - x, location.mapPixel.y - y);
-      return { ...way, price: Math.max(MIN_FARE, Math.round(far * SEA_PRICE)) };
+      const land = { ...travelLand(world.data), hasRoad: () => true };
+      const { minutes } = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
+      return wayTo(world, location, minutes, far * SEA_PRICE);
     });

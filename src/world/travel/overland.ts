@@ -4,7 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { LOCATION, type LocationType } from '../../core/codes/places';
 import type { MapPixel } from '../../core/units';
 import { waysAt } from '../../land/roads/roadMasks';
-import { roadWay } from '../../rules/travel/roadWay';
+import { roadWay, type WayLand } from '../../rules/travel/roadWay';
 import type { WorldData } from '../../scenes/worldData';
 import { isPort } from '../landings';
 
@@ -12,18 +12,18 @@ const TOWNS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet];
 /** Harbours that are tried: the nearest one may itself be on an island. */
 const MAX_HARBOURS = 5;
 
+export const wayLand = ({ maps }: WorldData, useRoads = true): WayLand => ({
+  climateAt: (x, y) => maps.getClimateIndex(x, y),
+  roadsAt: (x, y) => (useRoads ? waysAt(maps.planes, x, y) : 0),
+});
+
 /** Null if water blocks it. */
-export function wayOverLand(
-  { maps }: WorldData,
+export const wayOverLand = (
+  data: WorldData,
   from: MapPixel,
   to: MapPixel,
   useRoads = true,
-): readonly MapPixel[] | null {
-  return roadWay(from, to, {
-    climateAt: (x, y) => maps.getClimateIndex(x, y),
-    roadsAt: (x, y) => (useRoads ? waysAt(maps.planes, x, y) : 0),
-  });
-}
+): readonly MapPixel[] | null => roadWay(from, to, wayLand(data, useRoads));
 
 /** Cities and hamlets that suit, nearest first. */
 export function nearestTowns(
