@@ -74,6 +74,8 @@ const PASSAGE = 1;
 /** Factor on the time at sea without a ship. */
 const WITHOUT_SHIP = 2.5;
 const CAUTION = 2;
+/** Map pixels of sea on the straight way from which travellers take a ship. They walk around a harbour or a bay. */
+const LEAST_VOYAGE = 2;
 
 export function planJourney(
   from: MapPixel,
@@ -84,19 +86,20 @@ export function planJourney(
 ): JourneyPlan {
   const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
   let minutes = 0;
-  let bySea = 0;
+  let sea = 0;
   for (let step = 1; step <= steps; step++) {
     const x = Math.round(from.x + ((to.x - from.x) * step) / steps);
     const y = Math.round(from.y + ((to.y - from.y) * step) / steps);
     const climate = land.climateAt(x, y);
     if (climate === CLIMATE.Sea) {
-      bySea++;
+      sea++;
       minutes += (MINUTES.get(SHIP) ?? 0) * (travelShip ? 1 : WITHOUT_SHIP);
     } else minutes += (MINUTES.get(land.hasRoad(x, y) ? ROAD : climate) ?? 0) / landPace;
   }
   minutes *= speedCautious ? CAUTION : 1;
   const days = Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY));
   const nights = Math.floor(minutes / MINUTES_PER_DAY);
+  const bySea = sea < LEAST_VOYAGE ? 0 : sea;
   const inns = sleepModeInn ? nights * INN_NIGHT * beds : 0;
   const ships = travelShip && !ownsShip ? bySea * PASSAGE * passages : 0;
   const aboard = travelShip && bySea > 0;

@@ -32,6 +32,13 @@ describe('fast travel', () => {
     expect(dear.gold).toBe((far.gold - 3) * 4 + 6);
   });
 
+  it.each([
+    { water: 'a harbour', sea: [1], isAboard: false },
+    { water: 'a strait', sea: [4, 5], isAboard: true },
+  ])('takes a ship over $water: $isAboard', ({ sea, isAboard }) =>
+    expect(way(9, quick, sea).aboard).toBe(isAboard),
+  );
+
   it('to the next map pixel takes a day and no gold', () => {
     expect(way(1)).toMatchObject({ days: 1, gold: 0 });
   });
