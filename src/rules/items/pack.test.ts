@@ -31,13 +31,14 @@ it.each(USES)('%s uses up an item, but not one that a quest needs', (_, name, de
   expect([left(false), left(true)]).toEqual([0, 1]);
 });
 
-it('a wagon takes what a quest needs, but neither itself nor the horse', () => {
+it('a wagon takes what a quest needs. Horse and wagon are put neither there nor on the ground', () => {
   const items = ['Torch', 'Cart', 'Horse'].map(makeByName);
   const who = testCharacter({
     items: [{ ...items[0]!, questItem: true }, ...items.slice(1)],
     wagonItems: [],
   });
   for (const item of [...who.items]) putAway(who, item, who.wagonItems!);
+  for (const item of [...who.items]) putAway(who, item, []);
   expect(who.wagonItems?.map(({ name }) => name)).toEqual(['Torch']);
   expect(who.items).toHaveLength(2);
 });

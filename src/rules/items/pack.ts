@@ -22,11 +22,10 @@ export function putAway(
   into: ItemRecord[],
   count: number = countOf(item),
 ): ItemRecord | null {
-  const isLoaded = into === entity.wagonItems;
   // Without horse or wagon in the pack, the player has none, and the load would fall out.
-  if (isLoaded && item.group === 'Transportation') return null;
+  if (item.group === 'Transportation') return null;
   // Quest items cannot be put down, unless the quest asks for it.
-  if (item.questItem === true && !item.quest?.drops && !isLoaded) return null;
+  if (item.questItem === true && !item.quest?.drops && into !== entity.wagonItems) return null;
   // Lent gear is taken back from the pack. A prisoner could hide a weapon and fight the guards with it.
   if (item.lent) return null;
   const taken = takeOut(entity, item, count);

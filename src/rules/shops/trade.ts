@@ -8,7 +8,7 @@ import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
 import { type ItemRecord, mayPartWith } from '../items/item';
 import { makeItem } from '../items/makeItem';
-import { pickUp, putAway } from '../items/pack';
+import { pickUp, takeOut } from '../items/pack';
 import { addItemToList, countOf } from '../items/stacks';
 import { type Basket, basketPrice, learnFromTrade } from './prices';
 import { shopBuys } from './stock';
@@ -72,11 +72,8 @@ export function trade(
   const price = basketPrice(customer, basket, shop.quality);
   customer.gold -= price;
   for (const item of basket.sell) {
-    if (customer.items.includes(item)) putAway(customer, item, shop.shelves);
-    else {
-      draw(bag, item.templateIndex, countOf(item));
-      addItemToList(shop.shelves, item);
-    }
+    if (!takeOut(customer, item)) draw(bag, item.templateIndex, countOf(item));
+    addItemToList(shop.shelves, item);
   }
   for (const item of basket.buy) pickUp(customer, item, shop.shelves);
   if (customer.upkeep && wagonsIn(basket.buy) > 0) customer.upkeep.wear = 0;
