@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { LOCATION } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import { makeByName } from '../../rules/items/makeItem';
 import { FURNISHINGS } from '../../rules/property/furnishings';
@@ -30,7 +31,7 @@ it.each([
     clock: { ownMinutes: 0 },
     body: { isPlayerSwimming: false, grounded: true, groundKey: 'road' },
     controller: { mode: 'exterior', entered: new Emitter(), scene: { site: null } },
-    townHere: () => null,
+    location: () => null,
   });
   world.sea.leaveHelm.answer('helm', () => false);
   const dismount = vi.fn();
@@ -53,6 +54,25 @@ it.each([
   host!.begin(kind, 8);
   expect(dismount).toHaveBeenCalledTimes(times);
   expect(life.needs.inTent).toBe(times > 0);
+});
+
+it.each([
+  ['in sight of a village, travellers may not camp', 150, false],
+  ['near a village, but out of its sight, they may', 300, true],
+])('%s', (_, metresEast, mayCamp) => {
+  const world = testWorld({
+    player: testCharacter(),
+    clock: { ownMinutes: 0 },
+    body: { isPlayerSwimming: false, grounded: true, groundKey: 'road', pos: [metresEast, 0, 50] },
+    controller: { mode: 'exterior', entered: new Emitter(), scene: { site: null } },
+    streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+    location: () => ({ mapTableData: { locationType: LOCATION.Village } }),
+    townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
+  });
+  world.sea.leaveHelm.answer('helm', () => false);
+  const company = { restRefusal: null } as Company;
+  new Resting(world, {} as Fights, {} as PlayerLife, {} as TownLedger, company, {} as Arena).open();
+  expect(vi.mocked(showRestWindow).mock.lastCall![0].noSleep === null).toBe(mayCamp);
 });
 
 it('players can aim at the middle of a bed, not only at the floor beside it', () => {

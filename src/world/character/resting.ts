@@ -2,7 +2,7 @@
 
 import type { Marker } from '../../assets/records';
 import { hourText } from '../../core/clock';
-import { BUILDING, isTown } from '../../core/codes/places';
+import { BUILDING } from '../../core/codes/places';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
@@ -37,7 +37,7 @@ import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Arena } from '../fights/arena/arena';
-import type { Fights } from '../fights/fights';
+import { type Fights, isInTown } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';
 import { isOverDeepWater } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
@@ -49,6 +49,8 @@ const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
 /** Hour of the day at which "until morning" ends, shortly before shops open. */
 const WAKE_HOUR = 7;
+/** Metres around a town in which the watch lets nobody camp. */
+const IN_SIGHT_M = 100;
 /** Metres within which the compass no longer marks the bed. */
 const BED_MARK_FROM_M = 2.5;
 /** Greatest distance in metres from a rest marker to the middle of its bed. */
@@ -133,8 +135,7 @@ export class Resting {
   }
 
   get #inSettlement(): boolean {
-    const type = this.world.townHere()?.plan.location.mapTableData.locationType;
-    return isTown(type);
+    return isInTown(this.world, IN_SIGHT_M);
   }
 
   /** Outside settlements the player sleeps by a campfire. */

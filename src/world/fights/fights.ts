@@ -615,23 +615,30 @@ export class Fights implements FightHost, OwnFight {
 /** Metres around buildings that still belong to a town. */
 const OUTSKIRTS_M = 25;
 
-/** Whether the player is in a town or right next to it. */
-export const isInTown = (world: Uses<'body' | 'location' | 'streamer' | 'townOn'>): boolean =>
-  isTown(world.location()?.mapTableData.locationType) && isNearTown(world);
+/** Whether the player is in a town or right next to it. Its map pixel is larger than most towns. */
+export const isInTown = (
+  world: Uses<'body' | 'location' | 'streamer' | 'townOn'>,
+  outskirts = OUTSKIRTS_M,
+): boolean => isTown(world.location()?.mapTableData.locationType) && isNearTown(world, outskirts);
 
 /** The same for any place with buildings: farms, graveyards and the entrances of dungeons, too. */
-export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>): boolean =>
-  isAmongHouses(world, world.body.pos[0], world.body.pos[2]);
+export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>, outskirts = OUTSKIRTS_M): boolean =>
+  isAmongHouses(world, world.body.pos[0], world.body.pos[2], outskirts);
 
 /** The same for any point of the scene. */
-export function isAmongHouses(world: Uses<'streamer' | 'townOn'>, x: number, z: number): boolean {
+export function isAmongHouses(
+  world: Uses<'streamer' | 'townOn'>,
+  x: number,
+  z: number,
+  outskirts = OUTSKIRTS_M,
+): boolean {
   const town = world.townOn(world.streamer.pixelAt(x, z));
   const corner = town?.corner;
   if (!corner) return false;
   const half = TOWN_BLOCK_METRES / 2;
   return town.plan.blocks.some(
     (block) =>
-      Math.abs(x - corner[0] - block.x - half) < half + OUTSKIRTS_M &&
-      Math.abs(z - corner[2] - block.z - half) < half + OUTSKIRTS_M,
+      Math.abs(x - corner[0] - block.x - half) < half + outskirts &&
+      Math.abs(z - corner[2] - block.z - half) < half + outskirts,
   );
 }
