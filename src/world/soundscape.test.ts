@@ -30,12 +30,13 @@ it('has sounds even if the data folder has no songs', async () => {
 
 /** The looping sounds that play in a scene, with their volume. */
 function loopsIn(
-  scene: object,
+  scene: { readonly location?: object; readonly [part: string]: unknown },
   {
     weather = 'sunny',
     ground = 'green',
     hour = 12,
-  }: { weather?: Weather; ground?: string; hour?: number } = {},
+    metresEast = 50,
+  }: { weather?: Weather; ground?: string; hour?: number; metresEast?: number } = {},
 ): ReadonlyMap<number, number> {
   const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
   const drawn = new Emitter<[number]>();
@@ -43,7 +44,7 @@ function loopsIn(
     testWorld({
       drawn,
       clock: { hour },
-      body: { pos: [0, 0, 0] },
+      body: { pos: [metresEast, 0, 50] },
       control: { camera: { position: [0, 0, 0], yaw: 0 } },
       controller: {
         mode: 'exterior',
@@ -52,6 +53,9 @@ function loopsIn(
         scene: { location: null, stage: { collider: { groundHeight: () => 5 } }, ...scene },
       },
       data: { readFile: () => new Promise<never>(() => {}) },
+      location: () => (scene.location ?? null) as never,
+      streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+      townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
       origin: { register: () => () => {} },
       renderer: { isSnowyAt: () => ground === 'white' },
       sky: { environment: { air: WEATHER[weather].air, seconds: 0, submerged: false } },
@@ -80,13 +84,16 @@ it.each<
   );
 });
 
-it('small villages sound like towns, and farms like the land around them', () => {
-  const heard = (locationType: number) => {
-    const location = { mapTableData: { locationType }, exterior: { exteriorData: { blockNames: ['A'] } } };
-    return [...loopsIn({ mode: 'exterior', site: null, location }).keys()];
-  };
-  expect(heard(LOCATION.Village)).toContain(SOUND.TownLoop);
-  expect(heard(LOCATION.Farm)).toContain(SOUND.ForestLoop);
+it.each([
+  ['in a small village', LOCATION.Village, 50, 'TownLoop'],
+  ['in the wilds around it', LOCATION.Village, 300, 'ForestLoop'],
+  ['on a farm', LOCATION.Farm, 50, 'ForestLoop'],
+] as const)('%s, people or the wind in the trees are heard', (_, locationType, metresEast, heard) => {
+  const location = { mapTableData: { locationType } };
+  const loops = [...loopsIn({ mode: 'exterior', site: null, location }, { metresEast }).keys()];
+  expect(loops.filter((sound) => sound === SOUND.TownLoop || sound === SOUND.ForestLoop)).toEqual([
+    SOUND[heard],
+  ]);
 });
 
 it('the volume of an inn depends on the number of awake guests', () => {

@@ -19,6 +19,7 @@ import { readSounds } from '../systems/data/fallbackSounds';
 import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
+import { isInTown } from './fights/fights';
 import { STONE_HALLS } from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
@@ -181,7 +182,7 @@ export class Soundscape {
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
-    const inTown = isTown(scene.location?.mapTableData.locationType);
+    const inTown = isInTown(this.world);
     const sea = this.#seaAround(control.camera.position);
     if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     if (sea === 'all') return layers;
@@ -291,13 +292,14 @@ export class Soundscape {
     const location = scene.location;
     const row = location?.mapTableData ?? null;
     const inDungeon = scene.mode === 'dungeon';
+    const inTown = scene.mode === 'exterior' ? isInTown(this.world) : isTown(row?.locationType);
     if (this.world.combat.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_MUSIC_S;
     const mood = moodFor({
       inBattle: audio.context.currentTime < this.#battleUntil,
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,
       inDungeon,
       building,
-      locationType: row && isTown(row.locationType) ? row.locationType : null,
+      locationType: inTown ? (row?.locationType ?? null) : null,
       isDay: this.#isDay,
       climate: climate ?? CLIMATE.Woodlands,
       weather: sky.weather,

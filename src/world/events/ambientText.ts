@@ -10,6 +10,7 @@ import { hasAmbientTexts, WEATHER } from '../../land/weather/weather';
 import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
+import { isNearTown } from '../fights/fights';
 import type { Uses } from '../uses';
 
 const MOD = 'ambientText';
@@ -42,7 +43,16 @@ export class AmbientText {
 
   constructor(
     private readonly world: Uses<
-      'climateHere' | 'clock' | 'combat' | 'controller' | 'playedFrame' | 'sea' | 'sky'
+      | 'body'
+      | 'climateHere'
+      | 'clock'
+      | 'combat'
+      | 'controller'
+      | 'playedFrame'
+      | 'sea'
+      | 'sky'
+      | 'streamer'
+      | 'townOn'
     >,
     stage: HTMLElement,
   ) {
@@ -84,7 +94,8 @@ export class AmbientText {
     if (sea.afloat.first()) return ['shore'] as const;
     const { hour } = clock;
     const isNight = hour < 5 || hour >= 21;
-    const inTown = (controller.scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
+    const { blockNames = [] } = controller.scene.location?.exterior.exteriorData ?? {};
+    const inTown = blockNames.length > 1 && isNearTown(this.world);
     const land = isNight ? 'night' : LANDS[this.world.climateHere()];
     return [
       ...(hasAmbientTexts(sky.weather) ? [sky.weather] : []),
