@@ -5,7 +5,6 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
-import { isTown } from '../../core/codes/places';
 import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
 import { flatDistance } from '../../core/maths/points';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
@@ -20,7 +19,7 @@ import type { Countdown } from '../../ui/online/countdown';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import type { Arena } from '../fights/arena/arena';
-import type { Fights } from '../fights/fights';
+import { type Fights, isInTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { metresTo, PeerBlows } from './peerBlows';
 import { PeerFighter } from './peerFighter';
@@ -205,9 +204,7 @@ export class Duelling {
         ask('duel.ask'),
         ...(this.arena.isHere ? [ask('duel.askSand', { sand: true })] : []),
         // In towns there is a law against it.
-        ...(isTown(this.world.location()?.mapTableData.locationType)
-          ? []
-          : [ask('duel.askGear', { gear: true })]),
+        ...(isInTown(this.world) ? [] : [ask('duel.askGear', { gear: true })]),
       ];
     }
     return [
