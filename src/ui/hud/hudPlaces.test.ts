@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getPref, resetPrefs, setPref } from '../../systems/settings/uiPrefs';
 import { placeHud } from './hudPlacer';
 import { HudPlaces } from './hudPlaces';
@@ -8,9 +8,20 @@ const piece = (left = 0, top = 0, width = 0, height = 0) => {
   return { style: { transform: '' }, getBoundingClientRect: () => rect } as unknown as HTMLElement;
 };
 
-function hud() {
+let resized = () => {};
+beforeEach(() => {
   vi.stubGlobal('innerWidth', 1000);
   vi.stubGlobal('innerHeight', 500);
+  const watcher = class {
+    constructor(react: () => void) {
+      resized = react;
+    }
+    observe() {}
+  };
+  vi.stubGlobal('ResizeObserver', watcher);
+});
+
+function hud() {
   const pieces = {
     compass: piece(400, 10, 200, 20),
     foe: piece(),
@@ -39,6 +50,14 @@ it('a moved part stays on the page and keeps its place', () => {
   expect(hud().pieces.compass.style.transform).toBe('translate(-40vw, 94vh)');
   places.putBack('compass');
   expect(pieces.compass.style.transform).toBe('');
+});
+
+it('a moved part that grows stays on the page', () => {
+  setPref('hudPlaces', { compass: [0.3, 0] });
+  const { compass } = hud().pieces;
+  compass.getBoundingClientRect = () => ({ left: 650, right: 1050, top: 10, bottom: 40 }) as DOMRect;
+  resized();
+  expect(compass.style.transform).toBe('translate(30vw, 0vh) translate(-50px, 0px)');
 });
 
 it('a part that a feature adds later appears at its stored place', () => {

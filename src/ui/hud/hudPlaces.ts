@@ -35,19 +35,27 @@ export class HudPlaces {
   private readonly putAll = () => {
     for (const [piece, element] of this.pieces) put(element, offsetOf(piece));
   };
+  /** A part grows with the size of the HUD, and has none while it is hidden. */
+  private readonly sizes = new ResizeObserver(this.putAll);
 
   constructor(pieces: Readonly<Record<OwnPiece, HTMLElement>>) {
-    for (const [piece, element] of Object.entries(pieces)) this.pieces.set(piece as HudPiece, element);
+    for (const [piece, element] of Object.entries(pieces)) this.add(piece as HudPiece, element);
     this.stop = watchPref('hudPlaces', this.putAll);
     globalThis.addEventListener?.('resize', this.putAll);
     setHudPlacer(({ piece, element }) => {
-      this.pieces.set(piece, element);
+      this.add(piece, element);
       put(element, offsetOf(piece));
     });
   }
 
+  private add(piece: HudPiece, element: HTMLElement): void {
+    this.pieces.set(piece, element);
+    this.sizes.observe(element);
+  }
+
   end(): void {
     this.stop();
+    this.sizes.disconnect();
     globalThis.removeEventListener?.('resize', this.putAll);
     setHudPlacer(null);
   }
