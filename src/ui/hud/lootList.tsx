@@ -19,8 +19,11 @@ export interface LootView {
 /** Rows shown at once; the list scrolls with the selection. */
 const ROWS = 6;
 
-/** With a larger HUD, rows are higher and quick slots leave less room below the crosshair. */
-const rowsThatFit = (): number => Math.min(ROWS, Math.floor(ROWS / getPref('hudScale') ** 1.5));
+/** With larger letters or a larger HUD, rows are higher and the bars leave less room below the crosshair. */
+function rowsThatFit(): number {
+  const size = getPref('hudScale') * getPref('textSize');
+  return Math.max(1, Math.min(ROWS, Math.floor(ROWS / size ** 1.5)));
+}
 
 function List({ items, lit, onTouch }: LootView & { onTouch(index: number): void }) {
   const rows = rowsThatFit();
