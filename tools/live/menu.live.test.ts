@@ -158,6 +158,7 @@ test('the texts over the world do not cover each other, however large they are',
     [412, 860],
     [640, 480],
     [960, 544],
+    [1280, 720],
     [1720, 800],
   ] as const) {
     const screen = { width, height, deviceScaleFactor: 1, mobile: false };

@@ -40,6 +40,7 @@ export function show(stage: HTMLElement): void {
       eye: [0, 0],
       yaw: 0.3 + (frames - frame) / 40,
       minutes: 870,
+      degrees: () => -12,
       marks: [
         { xz: [40, 60], mark: 'quest', a: 1 },
         { xz: [-10, 60], mark: 'gate', a: 1 },
