@@ -32,18 +32,36 @@ function openFights(inner: InnerScene | null = null) {
   return { fights, entered };
 }
 
-it('foes in a house know the way up and down its stairs', async () => {
-  const house = {
+const houseScene = () =>
+  ({
     mode: 'interior',
     plan: { key: 'in:1:2' },
     location: { mapTableData: { mapId: 1 } },
     stage: testFight().stage.stage,
-  } as unknown as InnerScene;
+  }) as unknown as InnerScene;
+
+it('foes in a house know the way up and down its stairs', async () => {
+  const house = houseScene();
   const { fights, entered } = openFights(house);
   const ways = {} as NavWays;
   vi.spyOn(fights.navigation, 'waysOf').mockResolvedValue(ways);
   entered.emit(house);
   await vi.waitFor(() => expect(fights.stage?.ways).toBe(ways));
+});
+
+it('a battle goes on while foes fight a companion and not the player', () => {
+  const house = houseScene();
+  const { fights, entered } = openFights(house);
+  vi.spyOn(fights.navigation, 'waysOf').mockResolvedValue({} as NavWays);
+  entered.emit(house);
+  const stage = fights.stage!;
+  const add = (id: number, z: number) =>
+    stage.add(createFoe(id, 1, stage.random), { feet: [0, 0, z], yaw: 0, owner: 'place' }).ai;
+  const [friend, orc] = [add(FOE.Knight, 2), add(FOE.Orc, 4)];
+  Object.assign(friend, { ourSide: true, companion: 'armed' });
+  expect(fights.enemiesNearby).toBe(false);
+  orc.struckBy(friend, 1, stage);
+  expect(fights.enemiesNearby).toBe(true);
 });
 
 it('guards do not wait in a palace for a player who was arrested in the street', () => {

@@ -182,9 +182,11 @@ export class Fights implements FightHost, OwnFight {
     return this.#stage?.foes.some((foe) => foe.ai === fighter && foe.stance !== 'free') ?? false;
   }
 
-  /** A foe has noticed the player and targets them. This prevents resting. */
+  /** A foe targets the player or a companion. This prevents resting. */
   get enemiesNearby(): boolean {
-    return this.#stage?.fighters.some(({ detected, target }) => detected && target === this.player) ?? false;
+    const isOurs = (target: Fighter | null) =>
+      target === this.player || (target?.companion === 'armed' && !target.entity.isPlayer);
+    return this.#stage?.fighters.some(({ target }) => isOurs(target)) ?? false;
   }
 
   // --- Scenes
