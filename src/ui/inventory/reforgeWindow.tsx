@@ -286,6 +286,7 @@ function Bench(props: {
                 key={itemId(item)}
                 type="button"
                 class={`choosable item${item === piece ? ' staged' : ''}`}
+                data-first={item === piece ? '' : undefined}
                 data-rarity={rarityShown(item)}
                 onClick={() => (chosen.value = item)}
               >

@@ -145,5 +145,8 @@ export function focusFirst(body: HTMLElement | null): void {
     // Closing is harmless, other buttons of a footer may not be.
     window?.querySelector('footer > .button') ??
     window?.querySelector(controls);
-  if (first instanceof HTMLElement) first.focus({ preventScroll: true });
+  if (!(first instanceof HTMLElement)) return;
+  first.focus({ preventScroll: true });
+  // On another page, the chosen row may be far down in the list.
+  if (first.matches('button[data-first]')) first.scrollIntoView({ block: 'nearest' });
 }
