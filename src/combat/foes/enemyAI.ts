@@ -274,6 +274,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.moving = false;
     if (!this.reels(seconds)) {
       if (bound) {
+        // Others attack in its place.
+        this.turnOn = null;
         this.attack.cancel();
         this.caster.cancel();
         this.stop(seconds);

@@ -841,6 +841,20 @@ describe('several foes', () => {
     expect(fight.log.length).toBeGreaterThan(3);
   });
 
+  it('attack in place of those who are paralysed in the middle of a blow', () => {
+    const { stage, player, add, log, pass } = testFight(2);
+    player.entity.health = 9999;
+    const orcs = [-2, -1, 1, 2].map((x) => add(FOE.Orc, x, 5).ai);
+    for (const orc of orcs) orc.struckBy(player, 0, stage);
+    const attackers = () => orcs.filter(({ turnOn }) => turnOn === player);
+    pass(20, () => attackers().length === 2);
+    for (const { entity } of attackers())
+      addEffect(entity, { kind: 'paralyze', source: 'spell:', name: '', magnitude: 1, minutesLeft: null });
+    log.length = 0;
+    pass(5);
+    expect(log.length).toBeGreaterThan(0);
+  });
+
   it('fight each other with infighting, but never their own kind', () => {
     const fight = testFight(5);
     fight.host.infighting = true;
