@@ -45,8 +45,8 @@ export class Hunting {
       return this.#signOf(foe, this.fights.foeName(foe.entity));
     });
     this.#undo = [
-      events.foeDied.on((foe, byPlayer) => {
-        foe.isGame = byPlayer && hideOf(foe.entity) !== undefined;
+      events.foeDied.on((foe, byPlayer, killer) => {
+        foe.isGame = (byPlayer || Boolean(killer?.ai.companion)) && hideOf(foe.entity) !== undefined;
       }),
       world.played.on((seconds) => this.#wait(seconds)),
     ];
