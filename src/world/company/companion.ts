@@ -58,7 +58,7 @@ export async function askToPart(name: string, farewell: string, minutes: number)
   return (await messageBox(smallTalk(minutes), { title: name, buttons, destroys: true })) === 0;
 }
 
-/** Health fraction after being helped up, and the fraction of health and spell points regained per hour without fights. */
+/** Health fraction after being helped up, and the fraction regained per hour without fights. */
 const REVIVED_HEALTH = 0.25;
 const HEALING_PER_HOUR = 0.12;
 
@@ -151,9 +151,9 @@ export class Companion implements PartyMember {
 
   heal(minutes: number): void {
     const { entity } = this;
-    const share = (minutes / 60) * HEALING_PER_HOUR;
     // Not by `health`, which rounds up: called several times a second, it would heal a point each time.
-    if (this.down === null) heal(entity, share * entity.maxHealth);
-    restoreMagicka(entity, share * entity.maxMagicka);
+    if (this.down === null) heal(entity, (minutes / 60) * HEALING_PER_HOUR * entity.maxHealth);
+    // They have few spell points: all are back an hour after a fight.
+    restoreMagicka(entity, (minutes / 60) * entity.maxMagicka);
   }
 }
