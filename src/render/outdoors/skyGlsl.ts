@@ -148,7 +148,7 @@ void main() {
   float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 
-  ${night ? 'colour += nightAt(ray);' : ''}
+  ${night ? 'colour += nightAt(ray) * clear;' : ''}
   colour = mix(colour, cover.rgb, cover.a);
   colour += vec3(towards.w) * (0.4 + cover.a);
   shownColour = vec4(shown(colour), 1.0);
