@@ -123,7 +123,7 @@ export class ExteriorScene implements Scene {
         this.#standing.set(group, people);
         this.#keepers.push(people);
       }
-      const parts = [...partsOf(group, this, climate)];
+      const parts = [...partsOf(group, this, climate, town.repeats.get(group))];
       const isThere = ({ look, factionId }: Part) => isAtPlace(look, factionId, hour);
       void people.show(new Map(parts.filter(([, part]) => isThere(part))));
     }

@@ -63,6 +63,8 @@ function isNear(corner: Vec3, pos: Vec3): boolean {
 
 export class TownStage {
   readonly groups: StagedGroup[] = [];
+  /** How many blocks with the same data the town's plan has before that of a group. */
+  readonly repeats = new Map<StagedGroup, number>();
   /** Groups with gates or other moving parts. */
   readonly #lively: StagedGroup[] = [];
   /** Index of the group whose collisions are being prepared, or checked next. */
@@ -162,6 +164,8 @@ export class TownStage {
         swaps: this.#manner.swaps,
       });
       this.groups.push(group);
+      const alike = this.plan.blocks.filter((other) => other.block.name === block.name);
+      this.repeats.set(group, alike.indexOf(planned));
       yield* group.putUp();
       if (group.moves) this.#lively.push(group);
       group.light(this.#lit);
@@ -267,6 +271,7 @@ export class TownStage {
     for (const undo of this.#undo) undo();
     for (const group of this.groups) group.release();
     this.groups.length = 0;
+    this.repeats.clear();
     this.#lively.length = 0;
   }
 }

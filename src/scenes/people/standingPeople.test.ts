@@ -1,12 +1,18 @@
 import { expect, test, vi } from 'vitest';
+import { PEOPLE } from '../../core/codes/people';
+import { CLIMATE } from '../../core/codes/places';
+import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3 } from '../../core/units';
+import { residentOf } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
 import type { Figure } from '../../render/types';
+import { AT_ORIGIN } from '../placing';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
+import type { StagedGroup } from '../stagedGroup';
 import { type Thing, Things } from '../things';
 import { Creatures } from './creatures';
-import { type Part, StandingPeople } from './standingPeople';
+import { type Part, partsOf, StandingPeople } from './standingPeople';
 
 const barman: Part = {
   look: 'servantMan',
@@ -126,4 +132,20 @@ test('a person turns to a player who talks to them from a few steps away, but no
   creatures.turnTo([3, 0, 0], [5, 0, 0]);
   expect(standing!.yaw).toBeCloseTo(Math.PI / 2);
   expect(sitting!.yaw).toBe(0);
+});
+
+test('stallkeepers of two equal blocks in a town are two people', () => {
+  const flat = { archive: PEOPLE_ARCHIVE, record: PEOPLE.indexOf('guardMan'), position: [0, 0, 0] };
+  const part = { flats: [{ ...flat, person: { factionId: 0, nameSeed: 7, yaw: 0 } }] };
+  const group = { key: 'market', parts: [{ part, place: AT_ORIGIN, name: 'scenery' }] };
+  const names = [0, 1].map((block) => {
+    const parts = partsOf(
+      group as unknown as StagedGroup,
+      { location: null } as Scene,
+      CLIMATE.Woodlands,
+      block,
+    );
+    return [...parts.values()].map(({ nameSeed }) => residentOf(flat, nameSeed, CLIMATE.Woodlands).name);
+  });
+  expect(names[0]).not.toEqual(names[1]);
 });

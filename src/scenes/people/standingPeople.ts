@@ -410,8 +410,16 @@ export class StandingPeople {
 const isSamePart = (a: Part, b: Part | undefined): boolean =>
   b !== undefined && a.spot === b.spot && a.nameSeed === b.nameSeed;
 
-/** People defined in the data of a group's parts, by a stable id. */
-export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map<string, Part> {
+/**
+ * People defined in the data of a group's parts, by a stable id. Those of the same data get other names in each
+ * `building`.
+ */
+export function partsOf(
+  group: StagedGroup,
+  scene: Scene,
+  climate: Climate,
+  building = scene.site?.key ?? 0,
+): Map<string, Part> {
   const parts = new Map<string, Part>();
   const mapId = scene.location?.mapTableData.mapId ?? 0;
   for (const { part, place, name } of group.parts) {
@@ -424,7 +432,7 @@ export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map
         look,
         coat: coatFor(look, 0, climate),
         factionId: person.factionId,
-        nameSeed: seedHere(person.nameSeed, mapId, scene.site?.key ?? 0),
+        nameSeed: seedHere(person.nameSeed, mapId, building),
         sits: false,
         yaw: place.yaw + person.yaw,
         locate: () => group.toScene(position, place),
