@@ -36,7 +36,14 @@ function loopsIn(
     ground = 'green',
     hour = 12,
     metresEast = 50,
-  }: { weather?: Weather; ground?: string; hour?: number; metresEast?: number } = {},
+    people = [{ living: {} }],
+  }: {
+    weather?: Weather;
+    ground?: string;
+    hour?: number;
+    metresEast?: number;
+    people?: readonly object[];
+  } = {},
 ): ReadonlyMap<number, number> {
   const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
   const drawn = new Emitter<[number]>();
@@ -50,7 +57,11 @@ function loopsIn(
         mode: 'exterior',
         left: new Emitter(),
         entered: new Emitter(),
-        scene: { location: null, stage: { collider: { groundHeight: () => 5 } }, ...scene },
+        scene: {
+          location: null,
+          stage: { collider: { groundHeight: () => 5 }, creatures: { near: () => people as never } },
+          ...scene,
+        },
       },
       data: { readFile: () => new Promise<never>(() => {}) },
       location: () => (scene.location ?? null) as never,
@@ -94,6 +105,15 @@ it.each([
   expect(loops.filter((sound) => sound === SOUND.TownLoop || sound === SOUND.ForestLoop)).toEqual([
     SOUND[heard],
   ]);
+});
+
+it('streets are as loud as there are people in them', () => {
+  const scene = { mode: 'exterior', site: null, location: { mapTableData: { locationType: LOCATION.City } } };
+  const volume = (count: number) => {
+    const people = Array.from({ length: count }, () => ({ living: {} }));
+    return loopsIn(scene, { people }).get(SOUND.TownLoop) ?? 0;
+  };
+  expect([0, 8, 40].map(volume)).toEqual([0, 0.15, 0.3]);
 });
 
 it('the volume of an inn depends on the number of awake guests', () => {

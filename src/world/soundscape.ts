@@ -58,6 +58,8 @@ const audibleFalls = (air: Air) =>
 
 /** Number of guests at which an inn has its full volume. */
 const LOUD_GUESTS = 4;
+/** The same for people in the streets, within so many metres. */
+const [LOUD_CROWD, CROWD_WITHIN_M] = [16, 40];
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
@@ -182,16 +184,25 @@ export class Soundscape {
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
-    const inTown = isInTown(this.world);
+    const people = this.#isDay && isInTown(this.world) ? this.#peopleAround() : 0;
     const sea = this.#seaAround(control.camera.position);
     if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     if (sea === 'all') return layers;
     const [x, , z] = body.pos;
     const hasCrickets = isDry(air) && getPref('nightCrickets') && !this.world.renderer.isSnowyAt(x, z);
     if (!this.#isDay && hasCrickets) layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
-    else if (inTown && this.#isDay) layers.push({ sound: SOUND.TownLoop, volume: 0.3 });
+    else if (people > 0)
+      layers.push({ sound: SOUND.TownLoop, volume: 0.3 * Math.min(1, people / LOUD_CROWD) });
     else if (this.#isDay && isDry(air)) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     return layers;
+  }
+
+  /** In rain or after a raid the streets are nearly empty. */
+  #peopleAround(): number {
+    const { controller, body } = this.world;
+    return controller.scene.stage.creatures
+      .near(body.pos, CROWD_WITHIN_M)
+      .filter(({ living, isAsleep }) => living && !isAsleep).length;
   }
 
   /** Guests of this inn who are awake; 0 elsewhere. */
