@@ -107,11 +107,11 @@ it.each([
   ]);
 });
 
-it('streets are as loud as there are people in them', () => {
+it.each([12, 19])('at %i:00, streets are as loud as there are people in them', (hour) => {
   const scene = { mode: 'exterior', site: null, location: { mapTableData: { locationType: LOCATION.City } } };
   const volume = (count: number) => {
     const people = Array.from({ length: count }, () => ({ living: {} }));
-    return loopsIn(scene, { people }).get(SOUND.TownLoop) ?? 0;
+    return loopsIn(scene, { people, hour }).get(SOUND.TownLoop) ?? 0;
   };
   expect([0, 8, 40].map(volume)).toEqual([0, 0.15, 0.3]);
 });

@@ -184,20 +184,21 @@ export class Soundscape {
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
-    const people = this.#isDay && isInTown(this.world) ? this.#peopleAround() : 0;
+    const people = isInTown(this.world) ? this.#peopleAround() : 0;
     const sea = this.#seaAround(control.camera.position);
     if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
     if (sea === 'all') return layers;
+    if (people > 0)
+      layers.push({ sound: SOUND.TownLoop, volume: 0.3 * Math.min(1, people / LOUD_CROWD) });
     const [x, , z] = body.pos;
     const hasCrickets = isDry(air) && getPref('nightCrickets') && !this.world.renderer.isSnowyAt(x, z);
     if (!this.#isDay && hasCrickets) layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
-    else if (people > 0)
-      layers.push({ sound: SOUND.TownLoop, volume: 0.3 * Math.min(1, people / LOUD_CROWD) });
-    else if (this.#isDay && isDry(air)) layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
+    else if (this.#isDay && people === 0 && isDry(air))
+      layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     return layers;
   }
 
-  /** In rain or after a raid the streets are nearly empty. */
+  /** Streets are full until late in the evening, and nearly empty in rain. */
   #peopleAround(): number {
     const { controller, body } = this.world;
     return controller.scene.stage.creatures
