@@ -107,6 +107,15 @@ it.each([
   ]);
 });
 
+it('the sea grows louder towards the shore', () => {
+  const volume = (shore: number) => {
+    const stage = { collider: { groundHeight: (x: number) => (x > shore ? -2 : 5) } };
+    return loopsIn({ mode: 'exterior', site: null, stage }).get(SOUND.SeaLoop) ?? 0;
+  };
+  const [beach = 0, dunes = 0, inland = 0] = [5, 70, 200].map(volume);
+  expect([beach > dunes, dunes > 0, inland]).toEqual([true, true, 0]);
+});
+
 it.each([12, 19])('at %i:00, streets are as loud as there are people in them', (hour) => {
   const scene = { mode: 'exterior', site: null, location: { mapTableData: { locationType: LOCATION.City } } };
   const volume = (count: number) => {

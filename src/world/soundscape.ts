@@ -56,6 +56,15 @@ const audibleFalls = (air: Air) =>
     return sound !== null && air[fall] > LEAST_FALL ? [{ sound, strength: air[fall] }] : [];
   });
 
+/** Volume of the sea by the distance to it in metres. */
+const SHORES = [
+  { within: 30, volume: 0.45 },
+  { within: 60, volume: 0.28 },
+  { within: 90, volume: 0.14 },
+] as const;
+/** Distance in metres without land on the open sea, and the directions in which it is looked for. */
+const [OPEN_SEA_M, DIRECTIONS] = [90, 8];
+
 /** Number of guests at which an inn has its full volume. */
 const LOUD_GUESTS = 4;
 /** The same for people in the streets, within so many metres. */
@@ -165,7 +174,7 @@ export class Soundscape {
   }
 
   #layersHere(): Layer[] {
-    const { controller, sky, control, body } = this.world;
+    const { controller, sky, body } = this.world;
     const { scene } = controller;
     if (sky.environment.submerged) return [{ sound: SOUND.UnderwaterLoop, volume: 0.7 }];
     if (scene.mode === 'dungeon') return [{ sound: SOUND.CaveLoop, volume: 0.35 }];
@@ -185,11 +194,10 @@ export class Soundscape {
     const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const people = isInTown(this.world) ? this.#peopleAround() : 0;
-    const sea = this.#seaAround(control.camera.position);
-    if (sea !== 'none') layers.push({ sound: SOUND.SeaLoop, volume: 0.45 });
-    if (sea === 'all') return layers;
-    if (people > 0)
-      layers.push({ sound: SOUND.TownLoop, volume: 0.3 * Math.min(1, people / LOUD_CROWD) });
+    const shore = SHORES.find(({ within }) => this.#seaAt(within) > 0);
+    if (shore) layers.push({ sound: SOUND.SeaLoop, volume: shore.volume });
+    if (this.#isOnOpenSea) return layers;
+    if (people > 0) layers.push({ sound: SOUND.TownLoop, volume: 0.3 * Math.min(1, people / LOUD_CROWD) });
     const [x, , z] = body.pos;
     const hasCrickets = isDry(air) && getPref('nightCrickets') && !this.world.renderer.isSnowyAt(x, z);
     if (!this.#isDay && hasCrickets) layers.push({ sound: SOUND.NightLoop, volume: 0.3 });
@@ -222,15 +230,22 @@ export class Soundscape {
     return strength < 0.04 ? 0 : 0.08 + strength * 0.6;
   }
 
-  /** How much of the surroundings is sea: on the open sea no land animal is heard. */
-  #seaAround([x, , z]: Vec3): 'none' | 'some' | 'all' {
-    const { collider } = this.world.controller.scene.stage;
+  /** In how many of DIRECTIONS there is sea at this distance in metres. */
+  #seaAt(away: number): number {
+    const { control, controller } = this.world;
+    const [x, , z] = control.camera.position;
+    const { collider } = controller.scene.stage;
     let wet = 0;
-    for (let turn = 0; turn < 8; turn++) {
-      const angle = (turn * Math.PI) / 4;
-      if (collider.groundHeight(x + Math.sin(angle) * 90, z + Math.cos(angle) * 90) < -0.5) wet++;
+    for (let turn = 0; turn < DIRECTIONS; turn++) {
+      const angle = (turn / DIRECTIONS) * Math.PI * 2;
+      if (collider.groundHeight(x + Math.sin(angle) * away, z + Math.cos(angle) * away) < -0.5) wet++;
     }
-    return wet === 0 ? 'none' : wet < 8 ? 'some' : 'all';
+    return wet;
+  }
+
+  /** No land animal is heard there. */
+  get #isOnOpenSea(): boolean {
+    return this.#seaAt(OPEN_SEA_M) === DIRECTIONS;
   }
 
   /** Plays single sounds around the player: birds, drips, howls. */
@@ -250,7 +265,7 @@ export class Soundscape {
         SOUND.RattleMetallic,
         SOUND.DoorCreaking,
       ];
-    } else if (controller.mode === 'exterior' && this.#seaAround(control.camera.position) !== 'all') {
+    } else if (controller.mode === 'exterior' && !this.#isOnOpenSea) {
       if (birdsSing) calls = [...BIRDS, SOUND.Raven];
       else if (dry) calls = this.#nightCalls();
     }
