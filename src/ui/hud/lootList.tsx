@@ -2,9 +2,9 @@
 
 import { signal } from '@preact/signals';
 import { render } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemWeight } from '../../rules/items/weight';
-import { getPref } from '../../systems/settings/uiPrefs';
 import { ItemPicture, itemId } from '../inventory/itemRow';
 import { itemLabel, kilograms, rarityShown } from '../inventory/itemWords';
 import { ActionPrompt } from '../parts/keyPrompt';
@@ -16,34 +16,38 @@ export interface LootView {
   readonly lit: number;
 }
 
-/** Rows shown at once; the list scrolls with the selection. */
+/** Most rows shown at once; the list scrolls with the selection. */
 const ROWS = 6;
 
-/** With larger letters or a larger HUD, rows are higher and the bars leave less room below the crosshair. */
-function rowsThatFit(): number {
-  const size = getPref('hudScale') * getPref('textSize');
-  return Math.max(1, Math.min(ROWS, Math.floor(ROWS / size ** 1.5)));
-}
-
 function List({ items, lit, onTouch }: LootView & { onTouch(index: number): void }) {
-  const rows = rowsThatFit();
-  const from = Math.max(0, Math.min(lit - Math.floor(rows / 2), items.length - rows));
+  const rows = useRef<HTMLDivElement>(null);
+  const from = Math.max(0, Math.min(lit - Math.floor(ROWS / 2), items.length - ROWS));
+  // In a low window and with larger letters not all rows fit above the bars.
+  useLayoutEffect(() => {
+    const list = rows.current!;
+    const row = list.children[lit - from] as HTMLElement | undefined;
+    if (!row) return;
+    const before = Math.floor(list.clientHeight / row.offsetHeight / 2);
+    list.scrollTop = row.offsetTop - before * row.offsetHeight;
+  });
   return (
     <div class="loot-list">
-      {items.slice(from, from + rows).map((item, place) => (
-        <button
-          type="button"
-          tabIndex={-1}
-          key={itemId(item)}
-          class={from + place === lit ? 'lit' : undefined}
-          data-rarity={rarityShown(item)}
-          onClick={() => onTouch(from + place)}
-        >
-          <ItemPicture item={item} />
-          <span class="name">{itemLabel(item)}</span>
-          <i>{t('gear.weight', { kg: kilograms(itemWeight(item)) })}</i>
-        </button>
-      ))}
+      <div ref={rows}>
+        {items.slice(from, from + ROWS).map((item, place) => (
+          <button
+            type="button"
+            tabIndex={-1}
+            key={itemId(item)}
+            class={from + place === lit ? 'lit' : undefined}
+            data-rarity={rarityShown(item)}
+            onClick={() => onTouch(from + place)}
+          >
+            <ItemPicture item={item} />
+            <span class="name">{itemLabel(item)}</span>
+            <i>{t('gear.weight', { kg: kilograms(itemWeight(item)) })}</i>
+          </button>
+        ))}
+      </div>
       <footer>
         <ActionPrompt action="activate" label={t('gear.take')} />
         <ActionPrompt action="takeAll" label={t('gear.takeAll')} />
