@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { CLIMATE } from '../../core/codes/places';
+import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
 import type { MapPlace } from '../../ui/map/mapPlaces';
+import type { TownMapHost } from '../../ui/map/townMap';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
@@ -13,16 +14,18 @@ import type { OwnMark } from './ownMark';
 import { PlayerMaps } from './playerMaps';
 import type { RoadJourney } from './roadJourney';
 
-const { showTravelMap } = vi.hoisted(() => ({
+const { showTravelMap, showTownMap } = vi.hoisted(() => ({
   showTravelMap: vi.fn<(host: { teleport(to: MapPlace): void }) => void>(),
+  showTownMap: vi.fn<(host: TownMapHost) => void>(),
 }));
+vi.mock('../../ui/map/townMap', () => ({ showTownMap }));
 vi.mock('../../ui/map/travelMap', () => ({ showTravelMap }));
 vi.mock('./atlas', () => ({ atlasOf: () => Promise.resolve({}) }));
 
 const PIXEL = { x: 5, y: 6 };
 const PLACE: MapPlace = { name: 'Breach', region: '', kind: 'spots', rank: 1, pixel: PIXEL };
 
-function openMaps() {
+function openMaps(talk: Partial<TownTalk> = {}) {
   const moveTo = vi.fn(() => Promise.resolve());
   const world = testWorld({
     played: new Emitter(),
@@ -53,7 +56,7 @@ function openMaps() {
     world,
     { enemiesNearby: false } as unknown as Fights,
     { catchUp: () => {} } as unknown as PlayerLife,
-    {} as TownTalk,
+    talk as TownTalk,
     {} as RoadJourney,
     {} as OwnMark,
     {} as Work,
@@ -80,4 +83,40 @@ test('pirates do not part friends who travel together by ship', async () => {
   await maps.travelTo(PLACE);
   expect(waylaid).not.toHaveBeenCalled();
   expect(moveTo).toHaveBeenCalledTimes(1);
+});
+
+test('the map of a town lists its shops, and the homes to which quests lead', () => {
+  const [shop, home, other, goal] = ['The Scales', 'Fenn House', 'Ash House', 'Hill House'].map(
+    (name, x) => ({
+      name,
+      x,
+      building: { data: { buildingType: x === 0 ? BUILDING.GeneralStore : BUILDING.House1 } },
+    }),
+  );
+  const { world, maps } = openMaps({
+    namedSites: () => [shop] as never,
+    positionOf: (_, site) => [(site as never as typeof shop)!.x, 0, 0],
+    isMarked: () => false,
+  });
+  const location = { mapTableData: { mapId: 1 }, storedName: '', exterior: { exteriorData: {} } };
+  const plan = { blocks: [{ x: 0, z: 0, column: 0, row: 0 }], location };
+  Object.assign(world, {
+    townHere: () => ({ plan, sites: [shop, home, other, goal] }),
+    buildingName: ({ name }: { name: string }) => name,
+    control: { camera: { yaw: 0 } },
+    body: { pos: [0, 0, 0] },
+    streamer: { current: { x: 1, y: 1 }, pixelTranslation: () => [0, 0, 0] },
+  });
+  world.homes.owns.answer('holdings', () => false);
+  world.hud.compassMarks.answer('quest', () => [
+    { mark: 'quest', xz: [home!.x, 0], a: 1 },
+    { mark: 'goal', xz: [goal!.x, 0], a: 1 },
+  ]);
+  maps.openAutomap();
+  const { places = [] } = showTownMap.mock.lastCall?.[0] ?? {};
+  expect(places.map(({ name, marked }) => [name, marked])).toEqual([
+    ['Fenn House', true],
+    ['Hill House', false],
+    ['The Scales', false],
+  ]);
 });

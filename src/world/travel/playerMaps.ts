@@ -16,9 +16,11 @@ import { nameOf } from '../../rules/tableNames';
 import { type JourneyPlan, journeyTimeText } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
 import type { TownStage } from '../../scenes/exterior/townStage';
+import type { BuildingSite } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { getPref, setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
 import type { Atlas } from '../../ui/map/atlas';
 import { showDungeonMap } from '../../ui/map/dungeonMap';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -139,8 +141,15 @@ export class PlayerMaps {
       x: (px - west) / TOWN_BLOCK_METRES,
       z: (pz - south) / TOWN_BLOCK_METRES,
     });
-    const sites = talk.namedSites();
     const marks = world.hud.compassMarks.all().flat();
+    const isMarked = (site: BuildingSite, ...kinds: readonly CompassMark['mark'][]) => {
+      const [px, , pz] = talk.positionOf(town, site);
+      return marks.some(({ mark, xz }) => kinds.includes(mark) && xz[0] === px && xz[1] === pz);
+    };
+    const named = talk.namedSites();
+    // Homes are listed only if a quest leads there.
+    const homes = town.sites.filter((site) => !named.includes(site) && isMarked(site, 'goal', 'quest'));
+    const sites = [...homes, ...named];
     showTownMap({
       name: nameOfPlace(town.plan.location),
       width,
@@ -162,9 +171,7 @@ export class PlayerMaps {
           kind,
           type,
           ...inBlocks(px, pz),
-          marked:
-            talk.isMarked(site) ||
-            marks.some(({ mark, xz }) => mark === 'quest' && xz[0] === px && xz[1] === pz),
+          marked: talk.isMarked(site) || isMarked(site, 'quest'),
         };
       }),
       goals: marks.flatMap(({ mark, xz }) => (mark === 'goal' ? [inBlocks(...xz)] : [])),
