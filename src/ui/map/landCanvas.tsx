@@ -344,7 +344,11 @@ class LandPicture {
     for (const { name, pixel: spot, isGoal } of seen)
       if (isGoal && name !== target?.name)
         letters.write(name, ...land.at(spot.x + 0.5, spot.y + 0.5), 19 * pixel, GOAL_INK, true);
-    const byRank = seen.filter(({ isGoal }) => !isGoal).sort((a, b) => b.rank - a.rank);
+    // "Yarbridge (your errand)" already names the town.
+    const goal = seen.find(({ isGoal }) => isGoal);
+    const isOfGoal = ({ name, pixel: { x, y } }: MapPlace) =>
+      goal?.pixel.x === x && goal.pixel.y === y && goal.name.includes(name);
+    const byRank = seen.filter((place) => !isOfGoal(place)).sort((a, b) => b.rank - a.rank);
     for (const { name, rank, pixel: spot } of byRank) {
       if (name === target?.name || view.across > NAMED_BELOW[rank]!) continue;
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);
