@@ -30,7 +30,7 @@ function begin(bodies: readonly Partial<Creature>[] = []) {
   const friends = new Friends(
     world,
     company as unknown as Company,
-    { isKin: () => false } as unknown as Household,
+    { staysHome: () => false } as unknown as Household,
   );
   const along = () => company.keep.mock.lastCall?.[1].map(({ name }: Fellow) => name);
   return { friends, company, living, talk, along };

@@ -66,7 +66,7 @@ export class Friends {
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const { who, scene, position } = person;
-    if (!who || !scene.location || who.from || this.household.isKin(person)) return [];
+    if (!who || !scene.location || who.from || this.household.staysHome(person)) return [];
     if (this.world.living.standing(scene.location, who) !== 'friend') return [];
     const label = t('family.come');
     const ownWords = OWN_REFUSALS[who.job];

@@ -6,7 +6,7 @@ import type { Json } from '../../core/saveSection';
 import type { FamilyMember } from '../../life/family/family';
 import { LivingTown } from '../../life/towns/livingTown';
 import { testCharacter } from '../../rules/testCharacter';
-import type { BuildingSite } from '../../scenes/scene';
+import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { onHudText } from '../../ui/notify';
 import { testWorld } from '../testWorld';
@@ -87,4 +87,19 @@ test('the home of a spouse is open at night, the lodging of a child is not', () 
   const isOpen = (house: BuildingSite) =>
     world.doors.refusal(house) === null && world.homes.isOfFamily.first(house) === true;
   expect([site(3), site(4), site(5), site(3, 8)].map(isOpen)).toEqual([true, false, false, false]);
+});
+
+test('the betrothed stay at home, where the wedding can be held', () => {
+  const living = { emigrants: [], isDead: () => false, daysSpoken: () => 9 };
+  const played = new Emitter<[seconds: number]>();
+  const world = testWorld({ clock: { ownMinutes: 0 }, living, played, player: testCharacter() });
+  const household = new Household(world);
+  onTestFinished(() => household.end());
+  const bond = { with: '7/3.a', name: 'Ada', stage: 'betrothed', favour: 6, asked: 10, wedding: 17 };
+  household.section.load({ members: [], bond, others: [] } as unknown as Json, []);
+  const person = (id: string) =>
+    ({ who: { id, job: 'hand' }, scene: { location: { mapTableData: { mapId: 7 } } } }) as StandingPerson;
+  expect(['3.a', '3.b'].map((id) => household.staysHome(person(id)))).toEqual([true, false]);
+  const topics = world.talk.topics.all(person('3.a')).flat();
+  expect(topics.map(({ label }) => label)).toEqual([t('family.topic.wedding'), t('family.come')]);
 });

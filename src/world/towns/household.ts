@@ -178,8 +178,10 @@ export class Household {
     return who.id.startsWith('child') ? who.id : personKey(scene.location.mapTableData.mapId, who);
   }
 
-  isKin(person: StandingPerson): boolean {
-    return this.#talk(person) !== null;
+  /** The family never comes along, and the betrothed could not be married on the road. */
+  staysHome(person: StandingPerson): boolean {
+    const bond = this.#bond;
+    return (bond?.stage === 'betrothed' && bond.with === this.keyOf(person)) || this.#talk(person) !== null;
   }
 
   #talk(person: StandingPerson) {
@@ -210,7 +212,10 @@ export class Household {
     if (bond && bond.with !== key && bond.stage !== 'courting')
       return [{ label: t('family.topic.court'), answer: () => t('family.reply.refusedWed') }];
     const ours = [bond, ...this.#family.others].find((one) => one?.with === key);
-    if (ours?.stage === 'betrothed') return [this.#ask('wedding', ours, who, key)];
+    if (ours?.stage === 'betrothed') {
+      const come = { label: t('family.come'), answer: () => t('family.refusal.spouse') };
+      return [this.#ask('wedding', ours, who, key), come];
+    }
     const courted: Bond = ours ?? {
       with: key,
       name: who.name,
