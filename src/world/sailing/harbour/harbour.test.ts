@@ -11,14 +11,14 @@ import { Harbour } from './harbour';
 import type { PrivateerDesk } from './privateerDesk';
 
 it.each([
-  ['a sailor on the quay', 'sailorMan', 'exterior', 2],
-  ['a sailor in a warehouse', 'sailorMan', 'interior', 0],
-  ['a farmer on the quay', 'farmerMan', 'exterior', 0],
-] as const)('%s deals in boats and work for them: topics', (_, look, mode, topics) => {
+  ['a sailor on the quay', FACTION.Seafarers, 'exterior', 2],
+  ['a sailor in a warehouse', FACTION.Seafarers, 'interior', 0],
+  ['a stallkeeper who looks like a sailor', FACTION.Merchants, 'exterior', 0],
+] as const)('%s deals in boats and work for them: topics', (_, factionId, mode, topics) => {
   writeModSetting(MOD, 'Enabled', true);
   const world = testWorld({});
   new Harbour(world, {} as Fleet, {} as PrivateerDesk, {} as HarbourFerry);
-  const flat = { archive: figureArchive(look), record: 0 };
-  const person = { factionId: FACTION.None, flat, scene: { mode } } as unknown as StandingPerson;
+  const flat = { archive: figureArchive('sailorMan'), record: 0 };
+  const person = { factionId, flat, scene: { mode } } as unknown as StandingPerson;
   expect(world.talk.topics.all(person).flat()).toHaveLength(topics);
 });

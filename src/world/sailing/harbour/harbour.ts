@@ -3,7 +3,6 @@
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import { FACTION } from '../../../core/codes/factions';
-import { lookOfPicture } from '../../../core/codes/people';
 import { refill, savedForm, section } from '../../../core/saveSection';
 import { book, moment } from '../../../core/schema';
 import { crownOf, MARQUE, REFUSED_AT, rankOf } from '../../../life/sea/crowns';
@@ -45,12 +44,9 @@ export class Harbour {
     private readonly desk: PrivateerDesk,
     private readonly ferry: HarbourFerry,
   ) {
-    world.talk.topics.answer('harbour', ({ factionId, flat, scene }): readonly TalkTopic[] => {
-      // People who look like sailors count too, whatever their faction.
-      const isSailor =
-        factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
+    world.talk.topics.answer('harbour', ({ factionId, scene }): readonly TalkTopic[] => {
       // Indoors no boat is near, and there is no water for a new one.
-      if (!isSailor || scene.mode !== 'exterior' || !isActive(MOD)) return [];
+      if (factionId !== FACTION.Seafarers || scene.mode !== 'exterior' || !isActive(MOD)) return [];
       const opens = (page: HarbourPage) => () => {
         this.open(page);
         return null;
