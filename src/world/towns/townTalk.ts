@@ -42,8 +42,12 @@ const KNOWS_CHANCE = 0.9;
 const UNNAMED_TYPES: readonly number[] = [BUILDING.HouseForSale];
 
 /** Whether somebody knows a building. The same result each time. */
-const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolean =>
-  seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWS_CHANCE;
+const knowsOf = (
+  { nameSeed, who, scene: { site } }: StandingPerson,
+  { buildingKey, regional }: TopicEntry,
+): boolean =>
+  (buildingKey !== undefined && [site?.key, who?.work, who?.home].includes(buildingKey)) ||
+  seededRandom(nameSeed * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWS_CHANCE;
 
 const SAVED = savedForm('markedHouse', v.nullable(v.object({ town: v.number(), key: v.number() })));
 
@@ -175,7 +179,7 @@ export class TownTalk {
             {
               label: t('talk.whereIs'),
               topics: () => [
-                ...this.#places(topics.locations(), faction, person.nameSeed),
+                ...this.#places(topics.locations(), faction, person),
                 askAfter(world, person, (key) => this.#way(key)),
                 ...askForBoats(world),
               ],
@@ -265,7 +269,7 @@ export class TownTalk {
   #places(
     entries: readonly TopicEntry[],
     faction: number,
-    speaker: number,
+    speaker: StandingPerson,
     isOfOneKind = false,
   ): readonly TalkTopic[] {
     return entries.map((entry, place): TalkTopic => {
