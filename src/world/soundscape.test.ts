@@ -5,6 +5,7 @@ import { BUILDING, LOCATION } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { WEATHER, type Weather } from '../land/weather/weather';
+import { ARENA_KEY } from '../scenes/arena/arenaPlan';
 import { Soundscape } from './soundscape';
 import { testWorld } from './testWorld';
 import type { WorldRuntime } from './worldRuntime';
@@ -37,12 +38,14 @@ function loopsIn(
     hour = 12,
     metresEast = 50,
     people = [{ living: {} }],
+    inner = null,
   }: {
     weather?: Weather;
     ground?: string;
     hour?: number;
     metresEast?: number;
     people?: readonly object[];
+    inner?: object | null;
   } = {},
 ): ReadonlyMap<number, number> {
   const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
@@ -55,6 +58,7 @@ function loopsIn(
       control: { camera: { position: [0, 0, 0], yaw: 0 } },
       controller: {
         mode: 'exterior',
+        inner,
         left: new Emitter(),
         entered: new Emitter(),
         scene: {
@@ -105,6 +109,14 @@ it.each([
   expect(loops.filter((sound) => sound === SOUND.TownLoop || sound === SOUND.ForestLoop)).toEqual([
     SOUND[heard],
   ]);
+});
+
+it.each([
+  [12, [SOUND.TownLoop]],
+  [23, []],
+])('at %i:00 the arena has %o', (hour, loops) => {
+  const inner = { plan: { savedAs: ARENA_KEY } };
+  expect([...loopsIn({ mode: 'interior', site: null }, { hour, inner }).keys()]).toEqual(loops);
 });
 
 it('the sea grows louder towards the shore', () => {

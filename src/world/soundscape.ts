@@ -15,6 +15,7 @@ import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
 import { type Air, FALLS, type Fall, fallIn } from '../land/weather/weather';
+import { isArena } from '../scenes/arena/arenaPlan';
 import { readSounds } from '../systems/data/fallbackSounds';
 import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
@@ -69,6 +70,8 @@ const [OPEN_SEA_M, DIRECTIONS] = [90, 8];
 const LOUD_GUESTS = 4;
 /** The same for people in the streets, within so many metres. */
 const [LOUD_CROWD, CROWD_WITHIN_M] = [16, 40];
+/** Volume of the crowd in the arena, which is there by day. */
+const ARENA_VOLUME = 0.45;
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
@@ -142,7 +145,7 @@ export class Soundscape {
         underWater,
       };
     }
-    const isHall = scene.site && STONE_HALLS.has(scene.site.building.data.buildingType);
+    const isHall = this.#isInArena || (scene.site && STONE_HALLS.has(scene.site.building.data.buildingType));
     return { ...(isHall ? ROOMS.hall : ROOMS.none), underWater };
   }
 
@@ -158,6 +161,11 @@ export class Soundscape {
     this.#updateLayers();
     this.#playCall(passed);
     this.#chooseSong();
+  }
+
+  get #isInArena(): boolean {
+    const { inner } = this.world.controller;
+    return inner ? isArena(inner.plan) : false;
   }
 
   get #isDay(): boolean {
@@ -180,7 +188,7 @@ export class Soundscape {
     if (scene.mode === 'dungeon') return [{ sound: SOUND.CaveLoop, volume: 0.35 }];
     const { air } = sky.environment;
     const falls = audibleFalls(air);
-    // The arena is indoors, too, but no building.
+    if (this.#isInArena) return this.#isDay ? [{ sound: SOUND.TownLoop, volume: ARENA_VOLUME }] : [];
     if (scene.mode === 'interior') {
       const layers: Layer[] = [];
       const guests = this.#guestsHere();
