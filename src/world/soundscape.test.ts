@@ -4,6 +4,7 @@ import { audio } from '../audio/audio';
 import { BUILDING, LOCATION } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
+import type { Vec3 } from '../core/units';
 import { WEATHER, type Weather } from '../land/weather/weather';
 import { ARENA_KEY } from '../scenes/arena/arenaPlan';
 import { Soundscape } from './soundscape';
@@ -39,6 +40,7 @@ function loopsIn(
     metresEast = 50,
     people = [{ living: {} }],
     inner = null,
+    fires = [],
   }: {
     weather?: Weather;
     ground?: string;
@@ -46,36 +48,37 @@ function loopsIn(
     metresEast?: number;
     people?: readonly object[];
     inner?: object | null;
+    fires?: readonly Vec3[];
   } = {},
 ): ReadonlyMap<number, number> {
   const playing = vi.spyOn(audio, 'keepFar').mockImplementation(() => {});
   const drawn = new Emitter<[number]>();
-  const sounds = new Soundscape(
-    testWorld({
-      drawn,
-      clock: { hour },
-      body: { pos: [metresEast, 0, 50] },
-      control: { camera: { position: [0, 0, 0], yaw: 0 } },
-      controller: {
-        mode: 'exterior',
-        inner,
-        left: new Emitter(),
-        entered: new Emitter(),
-        scene: {
-          location: null,
-          stage: { collider: { groundHeight: () => 5 }, creatures: { near: () => people as never } },
-          ...scene,
-        },
+  const world = testWorld({
+    drawn,
+    clock: { hour },
+    body: { pos: [metresEast, 0, 50] },
+    control: { camera: { position: [0, 0, 0], yaw: 0 } },
+    controller: {
+      mode: 'exterior',
+      inner,
+      left: new Emitter(),
+      entered: new Emitter(),
+      scene: {
+        location: null,
+        stage: { collider: { groundHeight: () => 5 }, creatures: { near: () => people as never } },
+        ...scene,
       },
-      data: { readFile: () => new Promise<never>(() => {}) },
-      location: () => (scene.location ?? null) as never,
-      streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
-      townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
-      origin: { register: () => () => {} },
-      renderer: { isSnowyAt: () => ground === 'white' },
-      sky: { environment: { air: WEATHER[weather].air, seconds: 0, submerged: false } },
-    }),
-  );
+    },
+    data: { readFile: () => new Promise<never>(() => {}) },
+    location: () => (scene.location ?? null) as never,
+    streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+    townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
+    origin: { register: () => () => {} },
+    renderer: { isSnowyAt: () => ground === 'white' },
+    sky: { environment: { air: WEATHER[weather].air, seconds: 0, submerged: false } },
+  });
+  world.crafts.fires.answer('places', () => fires);
+  const sounds = new Soundscape(world);
   drawn.emit(1);
   const loops = playing.mock.calls.map(([, sound, volume]) => [sound, volume] as const);
   sounds.end();
@@ -117,6 +120,12 @@ it.each([
 ])('at %i:00 the arena has %o', (hour, loops) => {
   const inner = { plan: { savedAs: ARENA_KEY } };
   expect([...loopsIn({ mode: 'interior', site: null }, { hour, inner }).keys()]).toEqual(loops);
+});
+
+it('a fire is heard from near', () => {
+  const room = { mode: 'interior', site: null };
+  const volume = (east: number) => loopsIn(room, { fires: [[50 + east, 0, 50]] }).get(SOUND.FireLoop) ?? 0;
+  expect([volume(1) > volume(5), volume(5) > 0, volume(20)]).toEqual([true, true, 0]);
 });
 
 it('the sea grows louder towards the shore', () => {

@@ -72,6 +72,8 @@ const LOUD_GUESTS = 4;
 const [LOUD_CROWD, CROWD_WITHIN_M] = [16, 40];
 /** Volume of the crowd in the arena, which is there by day. */
 const ARENA_VOLUME = 0.45;
+/** Volume of a fire beside the player, and metres up to which it is heard. */
+const FIRE = { volume: 0.5, within: 9 } as const;
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
@@ -175,7 +177,8 @@ export class Soundscape {
 
   /** Starts and fades the looping sounds that fit this place. */
   #updateLayers(): void {
-    const wanted = new Map(this.#layersHere().map((layer) => [`around ${layer.sound}`, layer]));
+    const layers = [...this.#layersHere(), ...this.#nearestFire()];
+    const wanted = new Map(layers.map((layer) => [`around ${layer.sound}`, layer]));
     for (const tag of this.#layers) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE_S);
     for (const [tag, { sound, volume }] of wanted) audio.keepFar(tag, sound, volume, LAYER_FADE_S);
     this.#layers = new Set(wanted.keys());
@@ -212,6 +215,15 @@ export class Soundscape {
     else if (this.#isDay && people === 0 && isDry(air))
       layers.push({ sound: SOUND.ForestLoop, volume: 0.22 });
     return layers;
+  }
+
+  #nearestFire(): Layer[] {
+    const { crafts, body } = this.world;
+    const [x, y, z] = body.pos;
+    const fires = crafts.fires.all().flat();
+    const away = Math.min(...fires.map((at) => Math.hypot(at[0] - x, at[1] - y, at[2] - z)));
+    const volume = FIRE.volume * (1 - away / FIRE.within);
+    return volume > 0 ? [{ sound: SOUND.FireLoop, volume }] : [];
   }
 
   /** Streets are full until late in the evening, and nearly empty in rain. */

@@ -131,9 +131,15 @@ export class Stations {
     }
   }
 
-  /** Fires in towns and in camps. */
+  /** Fires in towns, in camps and in rooms. */
   *#firesOfPlaces(): Generator<Vec3> {
-    const { streamer, body } = this.world;
+    const { controller, streamer, body } = this.world;
+    const { inner } = controller;
+    if (inner) {
+      for (const { part, place } of inner.plan.parts)
+        for (const at of firesOf(part)) yield inner.toScene(placedPoint(at, place));
+      return;
+    }
     const { town, wild } = streamer.here ?? {};
     const reach = TOWN_BLOCK_METRES + FIRE_RANGE_M;
     for (const group of town?.groups ?? []) {
