@@ -6,6 +6,7 @@ import { addEffect } from '../../rules/magic/activeEffects';
 import { createLycanthropyCurse } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
 import { input } from '../../systems/input/input';
+import * as notify from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { PlayerLife } from './playerLife';
@@ -131,5 +132,20 @@ it("neither the pace nor the jumps of a horse are the rider's own", () => {
   world.body.pos[0] += 5;
   world.body.landed.emit({ fallen: 0, intoWater: false });
   expect([player.fatigue, player.skillUses.Jumping ?? 0]).toEqual([fatigue, 0]);
+  life.end();
+});
+
+it.each([
+  ['cannot take a step, and is told so', false, 1],
+  ['can still steer a boat', true, 0],
+])('a player with too much gold %s', (_, steers, told) => {
+  vi.spyOn(input, 'move').mockReturnValue({ x: 1, y: 0 });
+  const hud = vi.spyOn(notify, 'hudText').mockImplementation(() => {});
+  const { player, played, world } = walker({});
+  player.gold = 1e6;
+  world.sea.steers.answer('helm', () => steers);
+  const life = new PlayerLife(world, { weapon: { arm: {} } } as Fights);
+  played.emit(0.1);
+  expect(hud).toHaveBeenCalledTimes(told);
   life.end();
 });

@@ -216,7 +216,7 @@ export class PlayerLife {
   /** Explains why an overloaded player cannot move, and repeats it while they keep trying. */
   #showBurden(load: number, seconds: number): void {
     this.#untilBurdenMessage = load > 1 ? this.#untilBurdenMessage - seconds : 0;
-    if (load <= 1 || this.#untilBurdenMessage > 0) return;
+    if (load <= 1 || this.#untilBurdenMessage > 0 || this.world.sea.steers()) return;
     const { x, y } = input.move();
     if (x === 0 && y === 0) return;
     this.#untilBurdenMessage = BURDEN_MESSAGE_INTERVAL_S;
