@@ -4,6 +4,7 @@
 
 import { FIRST_HUMAN_FOE, FOE } from '../../core/codes/foes';
 import { flatDistance } from '../../core/maths/points';
+import { isAffected } from '../../rules/character/attributes';
 import { heal } from '../../rules/character/vitals';
 import type { Foe } from '../../scenes/foes/foe';
 import { t } from '../../text/textManager';
@@ -72,6 +73,7 @@ export class Squads {
         !dead &&
         (owner === 'camp' || owner === 'raid') &&
         ai.target?.entity.isPlayer === true &&
+        !isAffected(ai.entity, 'paralyze') &&
         flatDistance(feet, pos) < BAND_DISTANCE,
     );
     if (band.length === 0) return;
@@ -124,7 +126,7 @@ export class Squads {
   #onFoeDied(dead: Foe): void {
     const band = dead.owner === 'camp' ? this.camps.bandOfSite(dead.site) : null;
     const all = this.camps.folk.at(dead.site);
-    const left = all.filter((foe) => !foe.dead);
+    const left = all.filter(({ isHostile }) => isHostile);
     if (!band || band.giants || all[0] !== dead || all.length < MIN_BAND || left.length === 0) return;
     for (const { ai } of left) ai.panic(this.fights.player);
     hudText(t('lw.squad.breaks', { who: this.#name(dead), band: this.camps.nameOf(band) }));
