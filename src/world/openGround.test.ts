@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { GROUND } from '../core/codes/ground';
+import { CLIMATE } from '../core/codes/places';
 import { TILE_METRES } from '../core/units';
 import { SURFACE_SIDE } from '../land/ground/ground';
-import { dryGroundAhead, isByWater } from './openGround';
+import { dryGroundAhead, isByWater, metresToRiver } from './openGround';
 import { testWorld } from './testWorld';
 
 it.each([
@@ -20,6 +21,7 @@ it.each([
     body: { pos: [TILE_METRES / 2, height, TILE_METRES * 4] },
     control: { camera: { yaw: Math.PI / 2 } },
     controller: { scene: { waterAt: () => 0 } },
+    climateHere: () => CLIMATE.Woodlands,
     groundHeight: () => height,
     streamer: {
       pixelAt: () => here,
@@ -29,4 +31,6 @@ it.each([
   });
   expect(isByWater(world, 12)).toBe(isBeside);
   expect(dryGroundAhead(world, TILE_METRES) === null).toBe(isBeside);
+  // The sea does not flow.
+  expect(metresToRiver(world, 12) <= 12).toBe(isBeside && height > 0);
 });

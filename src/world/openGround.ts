@@ -4,7 +4,7 @@ import { isInDeepWater } from '../combat/foes/enemySteering';
 import { GROUND } from '../core/codes/ground';
 import { CLIMATE } from '../core/codes/places';
 import { facing, TILE_METRES, type Vec3 } from '../core/units';
-import { surfaceOn } from '../land/ground/ground';
+import { RIVERS_FROM_M, surfaceOn } from '../land/ground/ground';
 import { BOAT_KEY } from './sailing/boatView';
 import type { Uses } from './uses';
 
@@ -26,19 +26,35 @@ const isWetAt = (world: Uses<'controller' | 'groundHeight' | 'streamer'>, x: num
   (world.controller.scene.waterAt(x, z) ?? -Infinity) > world.groundHeight(x, z) ||
   surfaceAt(world, x, z) === GROUND.Water;
 
-/** Whether there is water within some metres of the player. */
-export function isByWater(
-  world: Uses<'body' | 'controller' | 'groundHeight' | 'streamer'>,
-  metres: number,
-): boolean {
-  const [x, , z] = world.body.pos;
+/** Metres from the player to the nearest point that fits, up to `metres`; Infinity if there is none. */
+function metresTo({ body }: Uses<'body'>, metres: number, fits: (x: number, z: number) => boolean): number {
+  const [x, , z] = body.pos;
   for (let away = 0; away <= metres; away += TILE_METRES / 2)
     for (let turn = 0; turn < DIRECTIONS; turn++) {
       const [east, , north] = facing((turn * 2 * Math.PI) / DIRECTIONS);
-      if (isWetAt(world, x + east * away, z + north * away)) return true;
+      if (fits(x + east * away, z + north * away)) return away;
     }
-  return false;
+  return Infinity;
 }
+
+/** Whether there is water within some metres of the player. */
+export const isByWater = (
+  world: Uses<'body' | 'controller' | 'groundHeight' | 'streamer'>,
+  metres: number,
+): boolean => metresTo(world, metres, (x, z) => isWetAt(world, x, z)) < Infinity;
+
+/** Metres to the nearest river or brook, up to `metres`; Infinity if there is none. Pools in marshes do not flow. */
+export const metresToRiver = (
+  world: Uses<'body' | 'climateHere' | 'groundHeight' | 'streamer'>,
+  metres: number,
+): number =>
+  world.climateHere() === CLIMATE.Marsh
+    ? Infinity
+    : metresTo(
+        world,
+        metres,
+        (x, z) => surfaceAt(world, x, z) === GROUND.Water && world.groundHeight(x, z) > RIVERS_FROM_M,
+      );
 
 /** Height of the ground, or above water that of the bridge or pier there. Decks of boats do not count. */
 export function roadHeight(world: Uses<'controller' | 'groundHeight'>, x: number, z: number): number {

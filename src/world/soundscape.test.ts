@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { SOUNDS_FILE, SoundFile } from '../assets/classic/soundFile';
 import { audio } from '../audio/audio';
-import { BUILDING, LOCATION } from '../core/codes/places';
+import { BUILDING, CLIMATE, LOCATION } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import type { Vec3 } from '../core/units';
@@ -71,7 +71,8 @@ function loopsIn(
     },
     data: { readFile: () => new Promise<never>(() => {}) },
     location: () => (scene.location ?? null) as never,
-    streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+    climateHere: () => CLIMATE.Woodlands,
+    streamer: { pixelAt: () => ({ x: 5, y: 5 }), pixelTranslation: () => [0, 0, 0], at: () => null },
     townOn: () => ({ corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }) as never,
     origin: { register: () => () => {} },
     renderer: { isSnowyAt: () => ground === 'white' },

@@ -21,6 +21,7 @@ import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
 import { isInTown } from './fights/fights';
+import { metresToRiver } from './openGround';
 import { STONE_HALLS } from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
@@ -72,8 +73,9 @@ const LOUD_GUESTS = 4;
 const [LOUD_CROWD, CROWD_WITHIN_M] = [16, 40];
 /** Volume of the crowd in the arena, which is there by day. */
 const ARENA_VOLUME = 0.45;
-/** Volume of a fire beside the player, and metres up to which it is heard. */
-const FIRE = { volume: 0.5, within: 9 } as const;
+/** `volume` is that right beside the player, and `within` the metres up to which it is heard. */
+const FIRE = { sound: SOUND.FireLoop, volume: 0.5, within: 9 } as const;
+const RIVER = { sound: SOUND.WaterLoop, volume: 0.3, within: 16 } as const;
 /** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
@@ -177,7 +179,7 @@ export class Soundscape {
 
   /** Starts and fades the looping sounds that fit this place. */
   #updateLayers(): void {
-    const layers = [...this.#layersHere(), ...this.#nearestFire()];
+    const layers = [...this.#layersHere(), ...this.#layersNearby()];
     const wanted = new Map(layers.map((layer) => [`around ${layer.sound}`, layer]));
     for (const tag of this.#layers) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE_S);
     for (const [tag, { sound, volume }] of wanted) audio.keepFar(tag, sound, volume, LAYER_FADE_S);
@@ -217,13 +219,16 @@ export class Soundscape {
     return layers;
   }
 
-  #nearestFire(): Layer[] {
-    const { crafts, body } = this.world;
+  /** What burns or flows beside the player. */
+  #layersNearby(): Layer[] {
+    const { crafts, body, controller } = this.world;
     const [x, y, z] = body.pos;
     const fires = crafts.fires.all().flat();
-    const away = Math.min(...fires.map((at) => Math.hypot(at[0] - x, at[1] - y, at[2] - z)));
-    const volume = FIRE.volume * (1 - away / FIRE.within);
-    return volume > 0 ? [{ sound: SOUND.FireLoop, volume }] : [];
+    const toFire = Math.min(...fires.map((at) => Math.hypot(at[0] - x, at[1] - y, at[2] - z)));
+    const toRiver = controller.mode === 'exterior' ? metresToRiver(this.world, RIVER.within) : Infinity;
+    const faded = ({ sound, volume, within }: Layer & { readonly within: number }, away: number) =>
+      away < within ? [{ sound, volume: volume * (1 - away / within) }] : [];
+    return [...faded(FIRE, toFire), ...faded(RIVER, toRiver)];
   }
 
   /** Streets are full until late in the evening, and nearly empty in rain. */
