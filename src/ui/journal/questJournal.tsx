@@ -94,9 +94,13 @@ function PagesButton({ isOpen }: { readonly isOpen: Signal<boolean> }) {
   );
 }
 
+/** They open below their button, which may be at the lower end of the window. */
+const showPage = (page: HTMLElement | null) => page?.scrollIntoView({ block: 'nearest' });
+
 export const Pages = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
   pages.map((rows, at) => (
-    <blockquote key={at} class="page">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys go from page to page, not past them
+    <blockquote key={at} class="page" tabIndex={0} ref={at === 0 ? showPage : null}>
       {rows.map((row) => row !== '' && <p key={row}>{withKeys(row)}</p>)}
     </blockquote>
   ));
