@@ -2,14 +2,17 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
+import type { SoundName } from '../../core/codes/sounds';
 import { Chisel, LINES } from '../../rules/crafts/minigames/chisel';
 import { FAR_END, Plane } from '../../rules/crafts/minigames/plane';
 import { type TimedControl, Timing } from '../../rules/crafts/minigames/timing';
 import type { Control } from '../../rules/crafts/stations';
 import { padInUse } from '../../systems/input/padInUse';
+import { readSetting } from '../../systems/settings/settings';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { vars } from '../parts/vars';
+import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { CONTROL_WORDS } from './stationWords';
 import { TrialPicture } from './trialPicture';
@@ -33,8 +36,26 @@ export function HandTrial({ control, ...props }: TrialProps & { readonly control
 
 type Struck = 'right' | 'wrong';
 
+/** Sounds of a stroke. At a fire only the flames are heard. */
+const STROKE_SOUNDS: Readonly<Partial<Record<Control, SoundName>>> = {
+  heat: 'Anvil',
+  plane: 'StepGravel',
+  stitch: 'SwayLeather',
+  chisel: 'ClangMedium',
+  facet: 'ClickMedium',
+};
+
 /** A mark for each stroke: those done, with their result, and those left. */
-function Strokes({ all, struck }: { readonly all: number; readonly struck: readonly Struck[] }) {
+function Strokes(props: {
+  readonly control: Control;
+  readonly all: number;
+  readonly struck: readonly Struck[];
+}) {
+  const { control, all, struck } = props;
+  useEffect(() => {
+    const sound = STROKE_SOUNDS[control];
+    if (sound && struck.length > 0 && readSetting('Audio', 'EnhancedSounds')) playUiSound(sound);
+  }, [struck.length]);
   return (
     <p class="strokes" role="img" aria-label={`${struck.length} / ${all}`}>
       {Array.from({ length: all }, (_, place) => (
@@ -69,7 +90,7 @@ function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
         <i class="zone" />
         <i class="mark" />
       </div>
-      <Strokes all={strokes} struck={struck.value} />
+      <Strokes control={control} all={strokes} struck={struck.value} />
       <div class="buttons">
         <KeyButton
           does="strike"
@@ -128,7 +149,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
         ))}
         <i class="chisel" />
       </div>
-      <Strokes all={strokes} struck={struck.value} />
+      <Strokes control="chisel" all={strokes} struck={struck.value} />
       <p aria-live="polite">{t('prof.page.chisel.work', { name, n: chisel.left })}</p>
       <div class="buttons">
         <KeyButton does="strike" label={t('prof.page.act.strike')} onPress={() => strike()} />
@@ -196,7 +217,11 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
         <i class="zone" />
         <i class="plane" />
       </div>
-      <Strokes all={strokes} struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))} />
+      <Strokes
+        control="plane"
+        all={strokes}
+        struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))}
+      />
       <p aria-live="polite">
         {plane.hasSlipped
           ? t('prof.page.plane.slips', { n: plane.slips })
