@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { memoryStorage } from '../pageStorage';
 import { RecordStore } from './recordStore';
 
@@ -17,6 +17,23 @@ it('writes unknown values back together with the changes', () => {
   );
   expect(store.get(['toString'])).toBeUndefined();
   expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
+});
+
+it('writes again after the disk was full', () => {
+  vi.useFakeTimers();
+  const storage = memoryStorage();
+  let isFull = true;
+  const setItem = (key: string, value: string) => {
+    if (isFull) throw new Error('ENOSPC');
+    storage.setItem(key, value);
+  };
+  const store = new RecordStore({ ...storage, setItem }, 's');
+  store.set(['Video', 'VSync'], false);
+  vi.advanceTimersByTime(1000);
+  isFull = false;
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(storage.getItem('s')).toBe('{"Video":{"VSync":false}}');
 });
 
 it('uses the defaults if the stored text is damaged', () => {

@@ -11,6 +11,8 @@ const isBranch = (value: Json | undefined): value is Branch =>
 
 /** Sliders send many values per second; only the last one is written. */
 const WRITE_DELAY_MS = 150;
+/** The player may have made room on a full disk by then. */
+const RETRY_MS = 30_000;
 
 export class RecordStore {
   /** Path and value of a change. */
@@ -67,6 +69,7 @@ export class RecordStore {
       this.storage.setItem(this.storageKey, JSON.stringify(this.root));
     } catch (error) {
       console.warn(`[settings] ${this.storageKey} could not be written:`, error);
+      this.timer = setTimeout(() => this.flush(), RETRY_MS);
     }
   }
 
