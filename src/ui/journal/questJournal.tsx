@@ -94,13 +94,13 @@ function PagesButton({ isOpen }: { readonly isOpen: Signal<boolean> }) {
   );
 }
 
-/** They open below their button, which may be at the lower end of the window. */
-const showPage = (page: HTMLElement | null) => page?.scrollIntoView({ block: 'nearest' });
+/** Scrolls to what has opened below a button, which may be at the lower end of the window. */
+const showOpened = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
 export const Pages = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
   pages.map((rows, at) => (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys go from page to page, not past them
-    <blockquote key={at} class="page" tabIndex={0} ref={at === 0 ? showPage : null}>
+    <blockquote key={at} class="page" tabIndex={0} ref={at === 0 ? showOpened : null}>
       {rows.map((row) => row !== '' && <p key={row}>{withKeys(row)}</p>)}
     </blockquote>
   ));
@@ -143,16 +143,16 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
         {pages.length > 0 && <PagesButton isOpen={reads} />}
         <Button onPress={() => (more.value = !more.value)}>{t('quest.journal.more')}</Button>
-        {more.value && (
-          <>
-            <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
-            <ConfirmButton deed="restart" armed={armed.value} press={twice('restart')} />
-            {!entry.isMainStory && (
-              <ConfirmButton deed="abandon" armed={armed.value} press={twice('abandon')} />
-            )}
-          </>
-        )}
       </div>
+      {more.value && (
+        <div class="buttons" ref={showOpened}>
+          <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
+          <ConfirmButton deed="restart" armed={armed.value} press={twice('restart')} />
+          {!entry.isMainStory && (
+            <ConfirmButton deed="abandon" armed={armed.value} press={twice('abandon')} />
+          )}
+        </div>
+      )}
       {reads.value && <Pages pages={pages.map(paragraphsOf)} />}
     </section>
   );
@@ -349,8 +349,8 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
         )}
         {isLasting &&
           showsHidden.value &&
-          hidden.map(({ id, name }) => (
-            <p key={id} class="author">
+          hidden.map(({ id, name }, at) => (
+            <p key={id} class="author" ref={at === 0 ? showOpened : null}>
               {name} <Button onPress={act(() => void host.show(id))}>{t('pause.journal.unhide')}</Button>
             </p>
           ))}
