@@ -45,17 +45,13 @@ const STROKE_SOUNDS: Readonly<Partial<Record<Control, SoundName>>> = {
   facet: 'ClickMedium',
 };
 
+function playStroke(control: Control): void {
+  const sound = STROKE_SOUNDS[control];
+  if (sound && readSetting('Audio', 'EnhancedSounds')) playUiSound(sound);
+}
+
 /** A mark for each stroke: those done, with their result, and those left. */
-function Strokes(props: {
-  readonly control: Control;
-  readonly all: number;
-  readonly struck: readonly Struck[];
-}) {
-  const { control, all, struck } = props;
-  useEffect(() => {
-    const sound = STROKE_SOUNDS[control];
-    if (sound && struck.length > 0 && readSetting('Audio', 'EnhancedSounds')) playUiSound(sound);
-  }, [struck.length]);
+function Strokes({ all, struck }: { readonly all: number; readonly struck: readonly Struck[] }) {
   return (
     <p class="strokes" role="img" aria-label={`${struck.length} / ${all}`}>
       {Array.from({ length: all }, (_, place) => (
@@ -90,12 +86,13 @@ function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
         <i class="zone" />
         <i class="mark" />
       </div>
-      <Strokes control={control} all={strokes} struck={struck.value} />
+      <Strokes all={strokes} struck={struck.value} />
       <div class="buttons">
         <KeyButton
           does="strike"
           label={t(`prof.page.${words.press}`)}
           onPress={() => {
+            playStroke(control);
             struck.value = [...struck.value, timing.press() ? 'right' : 'wrong'];
           }}
         />
@@ -114,7 +111,9 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
     return chisel.end !== null;
   });
   const strike = (line?: number) => {
-    if (chisel.left > 0) struck.value = [...struck.value, chisel.strike(line) ? 'right' : 'wrong'];
+    if (chisel.left === 0) return;
+    playStroke('chisel');
+    struck.value = [...struck.value, chisel.strike(line) ? 'right' : 'wrong'];
   };
   useEffect(() => {
     const stop = new AbortController();
@@ -149,7 +148,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
         ))}
         <i class="chisel" />
       </div>
-      <Strokes control="chisel" all={strokes} struck={struck.value} />
+      <Strokes all={strokes} struck={struck.value} />
       <p aria-live="polite">{t('prof.page.chisel.work', { name, n: chisel.left })}</p>
       <div class="buttons">
         <KeyButton does="strike" label={t('prof.page.act.strike')} onPress={() => strike()} />
@@ -164,12 +163,15 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   const board = useRef<HTMLDivElement>(null);
   /** Starts as true, so that the press that started the work does not also push the plane. */
   const padDown = useRef(true);
+  const heard = useRef(0);
   useFrames((seconds) => {
     const isDown = padInUse(navigator.getGamepads())?.buttons[0]?.pressed === true;
     if (isDown && !padDown.current) plane.take('key');
     else if (!isDown && padDown.current) plane.letGo();
     padDown.current = isDown;
     plane.step(seconds);
+    if (plane.judged.length > heard.current) playStroke('plane');
+    heard.current = plane.judged.length;
     if (plane.end) done(plane.end);
     return plane.end !== null;
   });
@@ -217,11 +219,7 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
         <i class="zone" />
         <i class="plane" />
       </div>
-      <Strokes
-        control="plane"
-        all={strokes}
-        struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))}
-      />
+      <Strokes all={strokes} struck={plane.judged.map((word) => (word === 'clean' ? 'right' : 'wrong'))} />
       <p aria-live="polite">
         {plane.hasSlipped
           ? t('prof.page.plane.slips', { n: plane.slips })
