@@ -36,7 +36,7 @@ test.each([
   played.mockRestore();
 });
 
-test('entering a building plays the sound of a door, a refused entry does not', () => {
+test('a door closes behind those who enter a building, and rattles if it is locked', () => {
   const played = vi.spyOn(audio, 'playOneShot').mockReturnValue();
   const way = { position: [0, 0, 0], yaw: 0 };
   const enter = (refusal: object | null) => {
@@ -44,10 +44,11 @@ test('entering a building plays the sound of a door, a refused entry does not', 
       mayLeave: () => true,
       doors: { refusal: () => refusal, breakIn: () => refusal },
       controller: { enterInterior: async () => true },
+      playAt: (sound: number) => audio.playOneShot(sound),
     } as never);
     WorldRuntime.prototype.enterBuilding.call(world, {} as BuildingSite, way as never);
     return played.mock.calls.splice(0).map(([sound]) => sound);
   };
-  expect([enter(null), enter({ why: 'closed' })]).toEqual([[SOUND.DoorClose], []]);
+  expect([enter(null), enter({ why: 'closed' })]).toEqual([[SOUND.DoorClose], [SOUND.DoorLocked]]);
   played.mockRestore();
 });

@@ -64,6 +64,7 @@ import { loadLand } from './sharedLand';
 import { SkyAbove } from './skyAbove';
 import type { LoadedPixel } from './streaming/loadedPixel';
 import { WorldStreamer } from './streaming/worldStreamer';
+import type { Refusal } from './subjects/doors';
 import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
 import { prayOutdoors, signReader } from './travel/wayside';
@@ -102,6 +103,13 @@ const EYE_HEIGHT_M = 1.7;
  */
 function playDoor(dungeon: LocationRecord | null): void {
   if (!isCave(dungeon?.mapTableData.dungeonType)) audio.playOneShot(SOUND.DoorClose, DOOR_VOLUME);
+}
+
+function tryDoor(world: WorldRuntime, refusal: Refusal | null, site: BuildingSite, way: Found<Portal>): void {
+  if (refusal) {
+    hudText(refusal.why);
+    world.playAt(SOUND.DoorLocked, way.position);
+  } else void goIn(world.controller.enterInterior(site, beforeDoor(way)));
 }
 
 /** Says so if the rooms behind a door cannot be loaded: the screen has only turned dark for a moment. */
@@ -734,8 +742,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (!this.mayLeave()) return;
     const closed = this.doors.refusal(site);
     const refusal = closed && this.doors.breakIn(site, closed);
-    if (refusal) hudText(refusal.why);
-    else void goIn(this.controller.enterInterior(site, beforeDoor(way)));
+    tryDoor(this, refusal, site, way);
   }
 
   dungeonName(location: LocationRecord): string {
@@ -754,8 +761,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const closed = this.doors.refusal(site);
     if (!closed || !this.mayLeave()) return;
     const refusal = this.doors.breakIn(site, closed, work);
-    if (refusal) hudText(refusal.why);
-    else void goIn(this.controller.enterInterior(site, beforeDoor(way)));
+    tryDoor(this, refusal, site, way);
   }
 
   enterDungeon(plan: TownPlan, way: Found<Portal>): void {
