@@ -29,7 +29,7 @@ import { addEffect, passMinutes } from './activeEffects';
 import { applySpell, castRefusal, charmPeople, needlessOn } from './cast';
 import { contractDisease } from './diseases';
 import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
-import { EFFECTS, type Element, type Pool, SUBJECTS, subjectOf } from './effects';
+import { EFFECTS, type Element, effectType, type Pool, SUBJECTS, subjectOf } from './effects';
 import { fallsAsleep } from './exhaustion';
 import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
@@ -172,6 +172,12 @@ describe('no spell is silent', () => {
     const { outcome, notice } = cast(effect, player, target, hit);
     expect(outcome.hits).toMatchObject([{ outcome: 'took' }]);
     expect(notice !== null || seen(player, target) !== before).toBe(true);
+  });
+
+  it('a friend who needs no help is not called a foe', () => {
+    const heal = { type: effectType('heal'), magnitudeMin: 5, magnitudeMax: 5 };
+    const friend = createFoe(FOE.Knight, 1, seededRandom(1));
+    expect(cast(heal, testCharacter(), friend, hit).notice).toBe('There is nothing for it to do: Heal');
   });
 
   it.each(effects)('%s %s says why it has done nothing', (_, subject, effect) => {

@@ -42,6 +42,8 @@ function noticeOf({ effect, name: english, outcome }: SpellHit, parties: SpellPa
       return isVisible(key, subject) ? null : particular('spell.onFoe');
     case 'needless':
       if (isOwn && key === 'cure' && hasBloodInfection(player)) return t('life.infected');
+      // Help is for friends, who are not called foes.
+      if (!isOwn && row.helps) return t('spell.needless.any', args);
       return particular(isOwn ? 'spell.needless' : 'spell.needlessFoe');
     case 'immune':
       if (on === 'kind') return t(`spell.notKind.${subject}`, args);
