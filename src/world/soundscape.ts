@@ -76,8 +76,8 @@ const ARENA_VOLUME = 0.45;
 /** `volume` is that right beside the player, and `within` the metres up to which it is heard. */
 const FIRE = { sound: SOUND.FireLoop, volume: 0.5, within: 9 } as const;
 const RIVER = { sound: SOUND.WaterLoop, volume: 0.3, within: 16 } as const;
-/** Greatest volume of rain inside a building. */
-const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
+/** Volume of rain and thunder inside a building. */
+const throughRoof = (): number => (isActive(AMBIENCE) ? 0.4 : 0.14);
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
 const WIND = { heard: 2.4, howls: 11 } as const;
 /** Check interval in seconds. */
@@ -199,8 +199,7 @@ export class Soundscape {
       const guests = this.#guestsHere();
       if (guests > 0)
         layers.push({ sound: SOUND.TavernLoop, volume: 0.4 * Math.min(1, guests / LOUD_GUESTS) });
-      const through = isActive(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
-      for (const { sound, strength } of falls) layers.push({ sound, volume: strength * through });
+      for (const { sound, strength } of falls) layers.push({ sound, volume: strength * throughRoof() });
       return layers;
     }
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
@@ -308,8 +307,8 @@ export class Soundscape {
   #playThunder(passed: number): void {
     const { controller, sky } = this.world;
     const { air, seconds } = sky.environment;
-    const under = controller.mode === 'interior' && isActive(AMBIENCE) ? 0.4 : 0;
-    const loudness = controller.mode === 'exterior' ? 1 : under;
+    const isUnderRoof = controller.mode === 'interior' && !this.#isInArena;
+    const loudness = controller.mode === 'exterior' ? 1 : isUnderRoof ? throughRoof() : 0;
     if (loudness === 0 || air.lightning <= 1) return;
     // Requested before the first flash, as these long sounds take time to decode.
     const isReady = THUNDER.map((sound) => audio.isReady(sound)).every(Boolean);
