@@ -15,8 +15,9 @@ const MINUTES = new Map(
 );
 const ROAD = 0;
 const SHIP = 1;
-/** Game minutes to walk the length of a map pixel on a road. */
+/** Game minutes for the length of a map pixel: on foot on a road, and by ship. */
 export const ROAD_MINUTES = MINUTES.get(ROAD) ?? 0;
+export const SHIP_MINUTES = MINUTES.get(SHIP) ?? 0;
 
 export interface JourneyChoices {
   /** Stops every night and takes twice as long, but is safer. */
@@ -93,7 +94,7 @@ export function planJourney(
     const climate = land.climateAt(x, y);
     if (climate === CLIMATE.Sea) {
       sea++;
-      minutes += (MINUTES.get(SHIP) ?? 0) * (travelShip ? 1 : WITHOUT_SHIP);
+      minutes += SHIP_MINUTES * (travelShip ? 1 : WITHOUT_SHIP);
     } else minutes += (MINUTES.get(land.hasRoad(x, y) ? ROAD : climate) ?? 0) / landPace;
   }
   minutes *= speedCautious ? CAUTION : 1;

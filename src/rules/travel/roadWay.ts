@@ -70,8 +70,13 @@ function wayFrom(start: number, next: Int32Array): readonly MapPixel[] {
   return way;
 }
 
-/** Lengths of the shortest ways over land from a map pixel to all others, in map pixels. Null if there is none. */
-export function lengthsOverLand(from: MapPixel, land: WayLand): (to: MapPixel) => number | null {
+type Length = (to: MapPixel) => number | null;
+
+/** Lengths of the shortest ways from a map pixel to all others, in map pixels. Null if there is none. */
+function lengthsFrom(
+  from: MapPixel,
+  isOpen: (x: number, y: number, step: (typeof RoadDirectionBits)[number]) => boolean,
+): Length {
   const lengths = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT).fill(-1);
   const reached = [placeOf(from)];
   lengths[placeOf(from)] = 0;
@@ -79,11 +84,9 @@ export function lengthsOverLand(from: MapPixel, land: WayLand): (to: MapPixel) =
   for (const place of reached) {
     const x = place % WORLD_WIDTH;
     const y = Math.floor(place / WORLD_WIDTH);
-    const roads = land.roadsAt(x, y);
-    for (const { bit, dx, dy } of RoadDirectionBits) {
-      const next = placeOf({ x: x + dx, y: y + dy });
-      if (!isOnMap(x + dx, y + dy) || lengths[next] !== -1) continue;
-      if ((roads & bit) === 0 && land.climateAt(x + dx, y + dy) === CLIMATE.Sea) continue;
+    for (const step of RoadDirectionBits) {
+      const next = placeOf({ x: x + step.dx, y: y + step.dy });
+      if (!isOnMap(x + step.dx, y + step.dy) || lengths[next] !== -1 || !isOpen(x, y, step)) continue;
       lengths[next] = lengths[place]! + 1;
       reached.push(next);
     }
@@ -93,6 +96,16 @@ export function lengthsOverLand(from: MapPixel, land: WayLand): (to: MapPixel) =
     return length < 0 ? null : length;
   };
 }
+
+export const lengthsOverLand = (from: MapPixel, { climateAt, roadsAt }: WayLand): Length =>
+  lengthsFrom(
+    from,
+    (x, y, { bit, dx, dy }) => climateAt(x + dx, y + dy) !== CLIMATE.Sea || (roadsAt(x, y) & bit) !== 0,
+  );
+
+/** From a port to others: ships reach the shore, but do not cross it. */
+export const lengthsBySea = (from: MapPixel, { climateAt }: Pick<WayLand, 'climateAt'>): Length =>
+  lengthsFrom(from, (x, y) => climateAt(x, y) === CLIMATE.Sea || (x === from.x && y === from.y));
 
 type Step = { readonly dx: number; readonly dy: number };
 /** Maximum length in map pixels. */

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { testCharacter } from '../testCharacter';
 import { aroundPlace } from './aroundPlace';
-import { lengthsOverLand, roadAhead, roadWay } from './roadWay';
+import { lengthsBySea, lengthsOverLand, roadAhead, roadWay } from './roadWay';
 import { avoidChance, TravelOptions } from './travelOptions';
 
 function journey(roll: number, seconds = { now: 7.5 }) {
@@ -97,6 +97,14 @@ describe('the way', () => {
   ])('%s has a length, if there is one', (_, { roadsAt }, isSea, length) => {
     const climateAt = (x: number, y: number) => (x === 2 && isSea(y) ? CLIMATE.Sea : CLIMATE.Woodlands);
     expect(lengthsOverLand({ x: 1, y: 1 }, { roadsAt, climateAt })({ x: 3, y: 1 })).toBe(length);
+  });
+
+  it.each([
+    ['around a cape', (y: number) => y < 3, 4],
+    ['across an isthmus', () => true, null],
+  ])('%s by sea has a length, if there is one', (_, isLand, length) => {
+    const climateAt = (x: number, y: number) => (x === 2 && isLand(y) ? CLIMATE.Woodlands : CLIMATE.Sea);
+    expect(lengthsBySea({ x: 1, y: 1 }, { climateAt })({ x: 3, y: 1 })).toBe(length);
   });
 
   it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {

@@ -1,10 +1,9 @@
 /** Carriage drivers and ship masters: for a fare they take the player to another town by land or by sea. */
 
-import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { nameOfPlace, nameOfRegion } from '../../land/places/placeNames';
-import { IN_A_HURRY, planJourney, ROAD_MINUTES } from '../../rules/travel/journey';
-import { lengthsOverLand } from '../../rules/travel/roadWay';
+import { ROAD_MINUTES, SHIP_MINUTES } from '../../rules/travel/journey';
+import { lengthsBySea, lengthsOverLand } from '../../rules/travel/roadWay';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
 import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -13,16 +12,16 @@ import type { PlayerLife } from '../character/playerLife';
 import { beforeTown, isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { offerWays, type Way } from './fares';
-import { outOfTheSun, travelLand } from './journeyTime';
+import { outOfTheSun } from './journeyTime';
 import { nearestTowns, wayLand } from './overland';
 
 const MOD = 'immersive-travel';
 const MAX_DESTINATIONS = 16;
-/** Gold per hour in a carriage and per map pixel by sea, and the minimum fare. */
-const HOUR_PRICE = 0.7;
-const SEA_PRICE = 0.6;
+/** Game minutes at the usual pace and gold, for each map pixel. */
+const BY_LAND = { lengthsFrom: lengthsOverLand, suits: () => true, pace: ROAD_MINUTES, price: 0.42 };
+const BY_SEA = { lengthsFrom: lengthsBySea, suits: isPort, pace: SHIP_MINUTES, price: 0.6 };
 const MIN_FARE = 5;
-/** Fraction of the usual travel time, as carriages change their horses. */
+/** Fraction of the usual travel time: carriages change their horses, for example. */
 const TIME_FACTOR = 0.6;
 
 /** Adds the journeys to the topics of drivers and seafarers. */
@@ -37,8 +36,8 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
       {
         label: title,
         answer: () => {
-          if (byLand) offerWays(world, life, title, overLand(world), beforeTown);
-          else offerWays(world, life, title, overSea(world), onQuay);
+          const ways = nearest(world, byLand ? BY_LAND : BY_SEA);
+          offerWays(world, life, title, ways, byLand ? beforeTown : onQuay);
           return null;
         },
       },
@@ -46,36 +45,25 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   });
 }
 
-/** `minutes` is the usual travel time. */
-function wayTo(world: WorldRuntime, location: LocationRecord, minutes: number, price: number): Way {
-  const { mapPixel: pixel, regionIndex } = location;
-  return {
-    name: nameOfPlace(location),
-    region: nameOfRegion(world.data.maps.getRegion(regionIndex)),
-    pixel,
-    minutes: outOfTheSun(world, { minutes: minutes * TIME_FACTOR, days: 0 }).minutes,
-    price: Math.max(MIN_FARE, Math.round(price)),
-  };
-}
-
-function overLand(world: WorldRuntime): readonly Way[] {
+/** The nearest destinations: a town may be near on the map, but across a bay, or on another coast. */
+function nearest(
+  world: WorldRuntime,
+  { lengthsFrom, suits, pace, price }: typeof BY_LAND | typeof BY_SEA,
+): readonly Way[] {
   const { data, streamer } = world;
-  const lengthTo = lengthsOverLand(streamer.current, wayLand(data));
-  return nearestTowns(data, streamer.current, ({ mapPixel }) => lengthTo(mapPixel) !== null)
+  const lengthTo = lengthsFrom(streamer.current, wayLand(data));
+  return nearestTowns(data, streamer.current, suits)
+    .flatMap((location) => {
+      const length = lengthTo(location.mapPixel);
+      return length === null ? [] : [{ location, length }];
+    })
+    .sort((a, b) => a.length - b.length)
     .slice(0, MAX_DESTINATIONS)
-    .map((location) => {
-      const minutes = lengthTo(location.mapPixel)! * ROAD_MINUTES;
-      return wayTo(world, location, minutes, ((minutes * TIME_FACTOR) / 60) * HOUR_PRICE);
-    });
+    .map(({ location, length }) => ({
+      name: nameOfPlace(location),
+      region: nameOfRegion(data.maps.getRegion(location.regionIndex)),
+      pixel: location.mapPixel,
+      minutes: outOfTheSun(world, { minutes: length * pace * TIME_FACTOR, days: 0 }).minutes,
+      price: Math.max(MIN_FARE, Math.round(length * price)),
+    }));
 }
-
-const overSea = (world: WorldRuntime): readonly Way[] =>
-  nearestTowns(world.data, world.streamer.current, isPort)
-    .slice(0, MAX_DESTINATIONS)
-    .map((location) => {
-      const { x, y } = world.streamer.current;
-      const far = Math.hypot(location.mapPixel.x - x, location.mapPixel.y - y);
-      const land = { ...travelLand(world.data), hasRoad: () => true };
-      const { minutes } = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
-      return wayTo(world, location, minutes, far * SEA_PRICE);
-    });
