@@ -211,6 +211,7 @@ export class QuestJournalHost implements JournalHost {
     if (this.pinned === String(uid)) this.pinned = null;
   }
 
+  isHidden = (uid: number): boolean => this.#hidden.has(uid);
   show = (uid: number) => void this.#hidden.delete(uid);
   unhideQuest = this.show;
   restart = (uid: number) => this.#actions.restart(uid).text;

@@ -6,6 +6,7 @@ import { questMarks, wayOutdoors, wayTo } from './questMarks';
 import { QuestPeople } from './questPeople';
 
 const people = new QuestPeople(testWorld({}));
+const JOURNAL = { pinned: '', followed: null, goal: null, sought: '', isHidden: () => false };
 
 /** The player is outdoors in a town with this building. */
 const townWith = ({ mapId, buildingKey }: QuestSite, mode = 'exterior') =>
@@ -28,23 +29,20 @@ test.each([
   const { engine, quest } = start('create npc _friend_\n');
   const pinned = engine.startQuest('T')!;
   quest.known.add('_house');
-  const journal = {
-    pinned: String(pinned.uid),
-    followed: isShown ? pinned.uid : quest.uid,
-    goal: null,
-    sought: '',
-  };
+  const followed = isShown ? pinned.uid : quest.uid;
+  const journal = { ...JOURNAL, pinned: String(pinned.uid), followed };
   const town = townWith(quest.getPlace('_house')!.siteDetails);
   expect(questMarks(town, engine, journal, people)).toHaveLength(count);
 });
 
 test.each([
-  ['the home of a person who is there', 'create npc _friend_', 1],
-  ['no home of a person who is elsewhere', 'place npc _friend_ at _cave_', 0],
-])('the compass marks %s', (_, logic, count) => {
+  ['the home of a person who is there', 'create npc _friend_', false, 1],
+  ['no home of a person who is elsewhere', 'place npc _friend_ at _cave_', false, 0],
+  ['nothing of a quest that the player has hidden', 'create npc _friend_', true, 0],
+])('the compass marks %s', (_, logic, isHidden, count) => {
   const { engine, quest } = start(`${logic}\n`);
   quest.known.add('_friend');
-  const journal = { pinned: '', followed: null, goal: null, sought: '' };
+  const journal = { ...JOURNAL, isHidden: () => isHidden };
   const town = townWith(quest.getPerson('_friend')!.home!);
   expect(questMarks(town, engine, journal, people)).toHaveLength(count);
 });
@@ -53,7 +51,7 @@ test('the compass marks the giver in a palace, not another courtier of the same 
   const scene = { location: { mapTableData: { mapId: 7 } }, site: { key: 3 } };
   const courtiers = [5, 6].map((nameSeed) => ({ nameSeed, scene, position: [nameSeed, 0, 2] }));
   const world = testWorld({ controller: { mode: 'interior', inner: { people: courtiers } } } as never);
-  const journal = { pinned: '', followed: null, goal: null, sought: '7:3:6' };
+  const journal = { ...JOURNAL, sought: '7:3:6' };
   expect(questMarks(world, start('').engine, journal, people)).toEqual([{ xz: [6, 2], mark: 'goal', a: 1 }]);
 });
 

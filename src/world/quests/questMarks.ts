@@ -23,13 +23,19 @@ const FAR_OPACITY = 0.6;
 const ARRIVED_M = 15;
 
 /**
- * Marks the buildings of the pinned quest while the tracker shows it, otherwise of all quests. `goal` is the destination
- * on the tracker.
+ * Marks the buildings of the pinned quest while the tracker shows it, otherwise of all quests that are not hidden. `goal`
+ * is the destination on the tracker.
  */
 export function questMarks(
   world: Uses<'controller' | 'data' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
-  { pinned, followed, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'followed' | 'goal' | 'sought'>,
+  {
+    pinned,
+    followed,
+    goal,
+    sought,
+    isHidden,
+  }: Pick<QuestJournalHost, 'pinned' | 'followed' | 'goal' | 'sought' | 'isHidden'>,
   people: Pick<QuestPeople, 'positionOf'>,
 ): readonly CompassMark[] {
   if (world.controller.mode === 'interior') {
@@ -45,6 +51,7 @@ export function questMarks(
   if (!town) return marks;
   const only = String(followed) === pinned ? engine.getQuest(Number(pinned)) : undefined;
   for (const quest of only ? [only] : engine.quests.values()) {
+    if (isHidden(quest.uid)) continue;
     for (const resource of quest.resources.values()) {
       if (!quest.known.has(resource.symbol)) continue;
       const site =
