@@ -12,7 +12,7 @@ import { WOODS } from './crafts/stuffs';
 import { type ActiveEffect, ATTRIBUTES, SKILLS } from './entity';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
-import { GUILDS, guildNameKey, titleKey } from './guilds/guilds';
+import { GUILDS, guildNameKey } from './guilds/guilds';
 import { MATERIALS } from './items/materials';
 import { MOD_ITEMS, PURIFICATION } from './items/modItems';
 import { ITEM_TEMPLATES } from './items/templates';
@@ -41,11 +41,6 @@ const keyed = <Row>(
   of: (row: Row) => string | number,
   name: (row: Row) => string,
 ) => rows.map((row) => [`${family}.${of(row)}.name`, name(row)] as const);
-
-/** Titles are listed by rank. */
-const rankTitles: Entries = GUILDS.flatMap((guild) =>
-  guild.titles.map((title, rank) => [titleKey(guild, rank), title] as const),
-);
 
 /** A name for each subject of an effect, and for each element where it makes a difference. */
 const effectNames: Entries = EFFECTS.flatMap(({ key, on }, type) => {
@@ -130,7 +125,7 @@ const FAMILIES = {
     ({ id }) => id,
     ({ name }) => name,
   ),
-  guild: [...GUILDS.map((guild) => [guildNameKey(guild), guild.name] as const), ...rankTitles],
+  guild: GUILDS.map((guild) => [guildNameKey(guild), guild.name] as const),
   effect: effectNames,
   condition: keyed(
     'condition',

@@ -10,6 +10,7 @@ import { CLASSES } from './character/classes';
 import { RACES } from './character/races';
 import { SKILL_TABLE } from './character/skills';
 import { SPECIALISATION_IDS, SPECIALISATIONS } from './character/specialisations';
+import { GUILDS, titleKey } from './guilds/guilds';
 import { CRIMES } from './law/law';
 import { setWords } from './loot/itemSets';
 import { powerTexts } from './magic/enchanting';
@@ -39,6 +40,9 @@ export const tableWords = (): ReadonlyMap<string, string> =>
       [`race.${key}.homeland`, homeland] as const,
       [`race.${key}.about`, about] as const,
     ]),
+    ...GUILDS.flatMap((guild) =>
+      guild.titles.map((title, rank) => [titleKey(guild, rank), bySex(title)] as const),
+    ),
     ...SPECIALISATION_IDS.map((id) => [`specialisation.${id}.name`, SPECIALISATIONS[id].name] as const),
     ['race.giant.name', bySex('Giant')] as const,
     ...CRIMES.map(({ crime, name }) => [`crime.${crime}.name`, name] as const),

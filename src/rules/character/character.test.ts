@@ -8,6 +8,7 @@ import { setLanguage } from '../../text/textManager';
 import { ATTRIBUTES, type Career, type Entity, type Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { recordRevenant } from '../foes/revenants';
+import { GUILDS, rankTitle } from '../guilds/guilds';
 import { equipItem, wearRefusal } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
@@ -225,16 +226,17 @@ it.each(CLASSES.map((career) => [career.name, career] as const))(
   },
 );
 
-it('names the race and class of a woman', () => {
+it('names the race, class and rank of a woman', () => {
   setLanguage('de', { table: readStringTable(german) });
   const names = (['female', 'male'] as const).map((sex) => [
     raceName(raceOf({ race: 'breton' })!, sex),
     className({ name: 'Mage' }, sex),
+    rankTitle(GUILDS.find(({ key }) => key === 'Arkay')!, 5, { gender: sex }),
   ]);
   setLanguage('en');
   expect(names).toEqual([
-    ['Bretonin', 'Magierin'],
-    ['Bretone', 'Magier'],
+    ['Bretonin', 'Magierin', 'Priesterin'],
+    ['Bretone', 'Magier', 'Priester'],
   ]);
 });
 

@@ -63,6 +63,10 @@ export const SECRET_GUILDS: readonly string[] = ['ThievesGuild', 'DarkBrotherhoo
 export const guildNameKey = ({ text }: GuildRow): string => `chapters.guild.${text}`;
 export const titleKey = ({ key }: GuildRow, rank: number): string => `guild.${key}.title${rank}`;
 
+/** A rank's title for this character: many languages have another word for a woman. */
+export const rankTitle = (guild: GuildRow, rank: number, { gender }: Pick<Entity, 'gender'>): string =>
+  translate(titleKey(guild, rank), guild.titles[rank] ?? '', { sex: gender });
+
 export function membershipIn(character: Entity, guild: string): Membership | null {
   return character.guilds?.find((membership) => membership.guild === guild) ?? null;
 }
@@ -184,8 +188,8 @@ export function affiliationRows(character: Entity): readonly (readonly [guild: s
     ...memberships.map(({ guild, rank, onProbation }) => {
       const row = GUILDS.find(({ key }) => key === guild);
       if (!row) return [guild, rankText('', 0)] as const;
-      const rankTitle = translate(titleKey(row, rank), row.titles[rank] ?? '');
-      const title = onProbation ? t('pause.guilds.probation', { title: rankTitle }) : rankTitle;
+      const usual = rankTitle(row, rank, character);
+      const title = onProbation ? t('pause.guilds.probation', { title: usual }) : usual;
       const reputation = reputationWith(character, row.faction);
       return [translate(guildNameKey(row), row.name), rankText(title, reputation)] as const;
     }),

@@ -7,6 +7,7 @@ import {
   type GuildRow,
   lacksForRank,
   membershipIn,
+  rankTitle,
   skillsForRank,
 } from '../../rules/guilds/guilds';
 import type { Membership } from '../../rules/guilds/membership';
@@ -17,7 +18,6 @@ import {
   REVIEW_INTERVAL_DAYS,
   verdictOn,
 } from '../../rules/guilds/reviews';
-import { nameOf } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
 import { t } from '../words';
 import { skillName, skillNames } from './characterWords';
@@ -60,7 +60,7 @@ export function reviewWords(member: Entity, guild: GuildRow, now: number): strin
     return t(standing < 0 ? 'guild.probation.comingRep' : 'guild.probation.comingSkills', { days });
   if (verdict === 'lowered') {
     const [title, current] = [membership.rank - 1, membership.rank].map((rank) =>
-      nameOf('guild', guild.titles[rank] ?? ''),
+      rankTitle(guild, rank, member),
     );
     const lack = lacksForRank(member, guild, membership.rank)?.find(({ what }) => what === 'reputation');
     return lack

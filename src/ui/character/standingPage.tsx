@@ -1,6 +1,6 @@
 import { type Entity, SOCIAL_GROUPS } from '../../rules/entity';
 import { reputationWith } from '../../rules/guilds/factions';
-import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
+import { affiliationRows, GUILDS, rankTitle } from '../../rules/guilds/guilds';
 import { wornItems } from '../../rules/items/worn';
 import { nameOf } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
@@ -19,12 +19,11 @@ const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: 
     const { guild, rank } = membership;
     const row = GUILDS.find(({ key }) => key === guild);
     if (!row) return [];
-    const title = row.titles[rank + 1];
     const next =
-      title === undefined || rank >= highest
+      row.titles[rank + 1] === undefined || rank >= highest
         ? []
         : [
-            t('guild.rankNeeds.next', { title: nameOf('guild', title) }),
+            t('guild.rankNeeds.next', { title: rankTitle(row, rank + 1, member) }),
             missingForRank(member, row, rank + 1, owedBy(guild)) || earnedWords(membership, now),
           ];
     const lines = [reviewWords(member, row, now) ?? [], next].flat();

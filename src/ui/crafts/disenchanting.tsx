@@ -6,7 +6,7 @@ import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/cr
 import type { Bench } from '../../rules/crafts/making';
 import { hasPath } from '../../rules/crafts/paths';
 import { isAtLimit } from '../../rules/crafts/professions';
-import { GUILDS } from '../../rules/guilds/guilds';
+import { GUILDS, rankTitle } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { nameOf } from '../../rules/tableNames';
 import { sentences } from '../../text/compose';
@@ -60,7 +60,7 @@ export function Disenchanting(props: {
         {t('prof.page.enchant.counter', {
           counter: t('enchant.title'),
           guild: nameOf('guild', MAGES.name),
-          title: nameOf('guild', MAGES.titles[from] ?? ''),
+          title: rankTitle(MAGES, from, maker),
         })}
       </p>
       {isAtLimit(work.practice, 'enchanting') && <p class="note">{limitText(work.practice)}</p>}

@@ -1,7 +1,7 @@
 /** Tells members their guild's verdict when they enter its hall. */
 
 import { reputationWith } from '../../rules/guilds/factions';
-import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
+import { GUILDS, membershipIn, rankTitle } from '../../rules/guilds/guilds';
 import { review } from '../../rules/guilds/reviews';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
@@ -15,7 +15,7 @@ export const holdReviews = (world: WorldRuntime): (() => void) =>
     if (!verdict) return;
     const name = nameOf('guild', guild.name);
     const rank = membershipIn(world.player, guild.key)?.rank ?? 0;
-    const title = nameOf('guild', guild.titles[rank] ?? '');
+    const title = rankTitle(guild, rank, world.player);
     const isUnskilled =
       (verdict === 'probation' || verdict === 'renewed') && reputationWith(world.player, guild.faction) >= 0;
     const text =

@@ -6,7 +6,7 @@ import type { PersonLook } from '../../core/codes/people';
 import { BUILDING } from '../../core/codes/places';
 import { nameOfPlace } from '../../land/places/placeNames';
 import type { Person } from '../../life/towns/resident';
-import type { Skill } from '../../rules/entity';
+import type { Entity, Skill } from '../../rules/entity';
 import { factionOf } from '../../rules/guilds/factions';
 import {
   daysToPromotion,
@@ -18,6 +18,7 @@ import {
   mayUse,
   membershipIn,
   promote,
+  rankTitle,
 } from '../../rules/guilds/guilds';
 import { lootRarityOn } from '../../rules/loot/rarity';
 import { SPELLS } from '../../rules/magic/spells';
@@ -389,9 +390,9 @@ export class TownServices {
             ? sentences(
                 t('serve.joined', {
                   name: nameOf('guild', row.name),
-                  title: nameOf('guild', row.titles[0] ?? ''),
+                  title: rankTitle(row, 0, player),
                 }),
-                ...rankBrings(row, 0, this.world.others.highestReview),
+                ...rankBrings(player, row, 0, this.world.others.highestReview),
               )
             : t('serve.unfit', { missing: missingForRank(player, row, 0) }),
       };
@@ -402,22 +403,22 @@ export class TownServices {
         const highest = this.world.others.highestReview;
         if (membership.rank >= highest && highest < HEAD) return chairWords();
         const days = daysToPromotion(membership, clock.ownMinutes);
-        const title = promote(player, row, clock.ownMinutes, highest);
-        if (title === null) {
-          const next = row.titles[membership.rank + 1];
+        if (promote(player, row, clock.ownMinutes, highest) === null) {
+          const next = membership.rank + 1;
+          const isHighest = row.titles[next] === undefined;
           const owed = this.world.others.standing?.owedBy(row.key);
-          const missing = missingForRank(player, row, membership.rank + 1, owed);
-          if (next !== undefined && missing === '') return sentences(t('guild.rankNeeds.paced', { days }));
-          return next === undefined
+          const missing = missingForRank(player, row, next, owed);
+          if (!isHighest && missing === '') return sentences(t('guild.rankNeeds.paced', { days }));
+          return isHighest
             ? t('serve.highest')
             : sentences(
-                t('serve.notYet', { title: nameOf('guild', next), missing }),
-                ...laterBrings(row, membership.rank, highest),
+                t('serve.notYet', { title: rankTitle(row, next, player), missing }),
+                ...laterBrings(player, row, membership.rank, highest),
               );
         }
         return sentences(
-          t('serve.promoted', { title: nameOf('guild', title) }),
-          ...rankBrings(row, membership.rank, highest),
+          t('serve.promoted', { title: rankTitle(row, membership.rank, player) }),
+          ...rankBrings(player, row, membership.rank, highest),
         );
       },
     };
@@ -445,19 +446,21 @@ const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
   listText(services.filter(({ rank }) => rank === wanted).map(({ name }) => t(`guild.service.${name}`)));
 
 /** Text about the services that a rank adds, and the next rank with new ones. */
-function rankBrings(row: GuildRow, rank: number, highest: number): readonly string[] {
+function rankBrings(member: Entity, row: GuildRow, rank: number, highest: number): readonly string[] {
   const services = servicesFrom(row, rank);
-  return [...(services ? [t('serve.rankBrings', { services })] : []), ...laterBrings(row, rank, highest)];
+  return [
+    ...(services ? [t('serve.rankBrings', { services })] : []),
+    ...laterBrings(member, row, rank, highest),
+  ];
 }
 
 /** `highest` is the highest rank that a review gives. */
-function laterBrings(row: GuildRow, rank: number, highest: number): readonly string[] {
+function laterBrings(member: Entity, row: GuildRow, rank: number, highest: number): readonly string[] {
   const next = Math.min(...row.services.map((service) => service.rank).filter((asked) => asked > rank));
-  const title = row.titles[next];
-  return title === undefined
+  return row.titles[next] === undefined
     ? []
     : [
-        t('serve.laterBrings', { title: nameOf('guild', title), services: servicesFrom(row, next) }),
+        t('serve.laterBrings', { title: rankTitle(row, next, member), services: servicesFrom(row, next) }),
         ...(next > highest ? [seatWords(row, next)] : []),
       ];
 }

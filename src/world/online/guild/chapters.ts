@@ -5,8 +5,9 @@
 
 import { numberOf, recordsOf, textOf } from '../../../core/loose';
 import type { AccountService } from '../../../net/account/accountService';
+import type { Entity } from '../../../rules/entity';
 import { reputationWith } from '../../../rules/guilds/factions';
-import { GUILDS } from '../../../rules/guilds/guilds';
+import { GUILDS, rankTitle } from '../../../rules/guilds/guilds';
 import type { Membership } from '../../../rules/guilds/membership';
 import {
   COUNCIL,
@@ -17,7 +18,6 @@ import {
   MAX_REVIEW_RANK,
 } from '../../../rules/online/guilds/chapters';
 import { DAILY_STANDING } from '../../../rules/online/guilds/standing';
-import { nameOf } from '../../../rules/tableNames';
 import { labelled } from '../../../text/compose';
 import { t } from '../../../text/textManager';
 import { hudText, messageBox } from '../../../ui/notify';
@@ -43,10 +43,13 @@ function chapterNotes(): readonly string[] {
 }
 
 /** HUD line for a new chair, or the reason why the player has lost theirs. */
-function rankNews(name: string, { guild, rank }: Membership): string {
-  const title = GUILDS.find(({ key }) => key === guild)?.titles[rank] ?? '';
-  return rank > MAX_REVIEW_RANK
-    ? labelled(guildDisplayName(guild) ?? '', t('guilds.isRank', { name, rank: nameOf('guild', title) }))
+function rankNews(player: Entity, { guild, rank }: Membership): string {
+  const row = GUILDS.find(({ key }) => key === guild);
+  return row && rank > MAX_REVIEW_RANK
+    ? labelled(
+        guildDisplayName(guild) ?? '',
+        t('guilds.isRank', { name: player.name, rank: rankTitle(row, rank, player) }),
+      )
     : (chapterRanksNote([guild]) ?? '');
 }
 
@@ -89,7 +92,7 @@ export class Chapters {
       const { guild, rank: before } = membership;
       if (before < MAX_REVIEW_RANK) continue;
       membership.rank = chairs.get(guild) ?? MAX_REVIEW_RANK;
-      if (membership.rank !== before) hudText(rankNews(player.name, membership));
+      if (membership.rank !== before) hudText(rankNews(player, membership));
     }
   }
 
