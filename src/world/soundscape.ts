@@ -85,6 +85,8 @@ const CHECK_INTERVAL_S = 1;
 const LAYER_FADE_S = 2.5;
 /** Metres above the sea from which wind is always audible. */
 const WINDY_HEIGHT_M = 250;
+/** Metres around a town in which its song goes on. Otherwise it would change at every turn along the last houses. */
+const TOWN_SONG_M = 100;
 /** Seconds for which battle music continues after the fight. */
 const BATTLE_MUSIC_S = 9;
 
@@ -97,6 +99,8 @@ export class Soundscape {
   #player: SongPlayer | null = null;
   #songKey = '';
   #battleUntil = 0;
+  /** The song is that of a town. */
+  #isInTown = false;
   /** Tags of the looping sounds of this place. */
   #layers: ReadonlySet<string> = new Set();
   #sinceCheck = CHECK_INTERVAL_S;
@@ -343,14 +347,17 @@ export class Soundscape {
     const location = scene.location;
     const row = location?.mapTableData ?? null;
     const inDungeon = scene.mode === 'dungeon';
-    const inTown = scene.mode === 'exterior' ? isInTown(this.world) : isTown(row?.locationType);
+    this.#isInTown =
+      scene.mode === 'exterior'
+        ? isInTown(this.world, this.#isInTown ? TOWN_SONG_M : undefined)
+        : isTown(row?.locationType);
     if (this.world.combat.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_MUSIC_S;
     const mood = moodFor({
       inBattle: audio.context.currentTime < this.#battleUntil,
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,
       inDungeon,
       building,
-      locationType: inTown ? (row?.locationType ?? null) : null,
+      locationType: this.#isInTown ? (row?.locationType ?? null) : null,
       isDay: this.#isDay,
       climate: climate ?? CLIMATE.Woodlands,
       weather: sky.weather,
