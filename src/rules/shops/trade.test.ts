@@ -12,7 +12,7 @@ import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { sellingPrice } from './prices';
 import { buyersOf, shopBuys, stockShop } from './stock';
-import { itemsOfBag, type Shop, trade } from './trade';
+import { itemsOfBag, neededItems, type Shop, trade } from './trade';
 
 const PINE = templateNamed('Pine Log').index;
 const store = (): Shop => ({ building: BUILDING.GeneralStore, quality: 8, shelves: [] });
@@ -40,6 +40,16 @@ it('refuses more than is in the bag, also in several parts', () => {
   const sell = [makeItem(PINE, 10), makeItem(PINE, 10)];
   expect(trade(seller, store(), { buy: [], sell }, bag)).toBe('gone');
   expect([heldOn(bag, PINE), seller.gold]).toEqual([15, 0]);
+});
+
+it('selling all leaves tools, lights and bandages, and arrows only to archers', () => {
+  const names = ['Wood-Axe', 'Torch', 'Bandage', 'Horse', 'Arrow', 'Dagger', 'Linen Shirt'];
+  const keptBy = (...own: string[]) => {
+    const customer = testCharacter({ items: [...own, ...names].map((name) => makeByName(name)) });
+    return customer.items.filter(neededItems(customer)).map(({ name }) => name);
+  };
+  expect(keptBy()).toEqual(['Wood-Axe', 'Torch', 'Bandage', 'Horse']);
+  expect(keptBy('Short Bow')).toEqual(['Wood-Axe', 'Torch', 'Bandage', 'Horse', 'Arrow']);
 });
 
 it.each([

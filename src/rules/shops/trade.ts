@@ -4,12 +4,19 @@
  */
 
 import { draw, heldOn, type Shelf } from '../crafts/stores';
+import { TOOLS } from '../crafts/tools';
 import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
+import { isArrow } from '../items/condition';
 import { type ItemRecord, mayPartWith } from '../items/item';
+import { givesLight } from '../items/lights';
 import { makeItem } from '../items/makeItem';
 import { pickUp, takeOut } from '../items/pack';
 import { addItemToList, countOf } from '../items/stacks';
+import { templateNamed } from '../items/templates';
+import { isBow } from '../items/weapons';
+import { lettersOf } from '../property/accounts';
+import { switches } from '../switches';
 import { type Basket, basketPrice, learnFromTrade } from './prices';
 import { shopBuys } from './stock';
 
@@ -24,6 +31,22 @@ export interface Shop {
 
 export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =>
   buys ? mayPartWith(item) && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
+
+const BANDAGE = templateNamed('Bandage').index;
+
+/** The items that "Sell all" leaves to the customer: most bring little and are needed again. */
+export function neededItems(customer: Entity): (item: ItemRecord) => boolean {
+  const shoots = customer.items.some(isBow);
+  // Pawn shops buy everything, also horses, and letters of credit for less than banks pay.
+  const letters = lettersOf(customer);
+  return (item) =>
+    TOOLS.has(item.templateIndex) ||
+    item.group === 'Transportation' ||
+    letters.includes(item) ||
+    (shoots && isArrow(item)) ||
+    givesLight(item) ||
+    (switches.bandaging && item.templateIndex === BANDAGE);
+}
 
 /** The materials in a bag as items of a basket. */
 export const itemsOfBag = (bag: Shelf): ItemRecord[] =>

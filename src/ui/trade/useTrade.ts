@@ -2,16 +2,12 @@
 
 import { useSignal } from '@preact/signals';
 import type { Shelf } from '../../rules/crafts/stores';
-import { TOOLS } from '../../rules/crafts/tools';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
-import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
-import { isBow } from '../../rules/items/weapons';
-import { lettersOf } from '../../rules/property/accounts';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
-import { itemsOfBag, type Shop, takesOver, trade } from '../../rules/shops/trade';
+import { itemsOfBag, neededItems, type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
@@ -111,17 +107,8 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
     notice.say(t('trade.done'));
   };
   const all = () => {
-    // The tools of gathering and an archer's arrows bring little, and are needed again.
-    const shoots = customer.items.some(isBow);
-    const letters = lettersOf(customer);
-    // Pawn shops buy everything, also horses, and letters of credit for less than banks pay.
-    const isKept = (item: ItemRecord) =>
-      TOOLS.has(item.templateIndex) ||
-      item.group === 'Transportation' ||
-      letters.includes(item) ||
-      (shoots && isArrow(item)) ||
-      host.isNeeded(item);
-    const goods = own.filter((item) => !isKept(item));
+    const isKept = neededItems(customer);
+    const goods = own.filter((item) => !isKept(item) && !host.isNeeded(item));
     if (goods.length === 0) {
       notice.refuse(t('gear.keepIt'));
       return;
