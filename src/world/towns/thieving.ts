@@ -111,7 +111,7 @@ export class Thieving {
     loot.guarded.answer('thieving', (pile, changed) => {
       if (pile.owner !== HOUSEHOLD) return null;
       if (this.mode === 'steal') this.#openChest(pile, changed);
-      else hudText(t('steal.notYours'));
+      else hudText(t('steal.notYours', { key: keyOf('stealMode') }));
       return true;
     });
     this.#undo = [
