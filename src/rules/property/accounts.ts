@@ -64,11 +64,17 @@ export function buyLetter(customer: Entity, account: BankAccount, gold: number):
   return addItemToList(customer.items, letterOver(gold));
 }
 
-/** Pays in gold, or with a letter if the customer could not take a step with so much gold. Returns the letter. */
+/**
+ * Pays in gold, or with a letter if the customer could not take a step with so much gold. Returns a letter over this
+ * amount, which is added to one that the customer has.
+ */
 export function payReward(customer: Entity, gold: number): ItemRecord | null {
   if (isHeldByGold({ ...customer, gold: customer.gold + gold })) {
     const letter = letterOver(gold);
-    addItemToList(customer.items, letter);
+    // The rich get one for every errand: the pack would fill with them.
+    const known = lettersOf(customer).find((one) => countOf(one) === 1);
+    if (known) known.value += gold;
+    else addItemToList(customer.items, letter);
     return letter;
   }
   customer.gold += gold;

@@ -9,6 +9,7 @@ import {
   collectLoans,
   depositLetters,
   payAtBank,
+  payReward,
   payWithLetters,
   repay,
   settleEstate,
@@ -67,6 +68,12 @@ describe('a bank', () => {
       [4_000, 0],
       [0, 499_000],
     ]);
+  });
+
+  it('writes all rewards that are too heavy to carry into one letter', () => {
+    const ada = testCharacter({ gold: 1_000_000 });
+    for (const gold of [500, 700]) payReward(ada, gold);
+    expect(ada.items.map(({ name, value }) => [name, value])).toEqual([['Letter of Credit', 1200]]);
   });
 
   it('gives one loan with ten percent interest, collects an overdue one, and then lends again', () => {
