@@ -21,3 +21,13 @@ it('creates items that can be found: no crafted ones, melee weapons, full bottle
   expect(things('MagicItems').filter(({ unidentified }) => unidentified)).toEqual([]);
   expect(things('UselessItems1', 1).filter(({ message }) => !message)).toEqual([]);
 });
+
+it('gives experienced players precious gems', () => {
+  const gem = { by: 'name', name: 'gem' } as const;
+  const cheapest = [1, 20].map((level) => {
+    const random = seededRandom(1);
+    const gems = Array.from({ length: 60 }, () => makeQuestItem(gem, new QuestTables(), level, random));
+    return Math.min(...gems.map(({ record }) => record.value));
+  });
+  expect(cheapest).toEqual([40, 200]);
+});

@@ -2,7 +2,7 @@
 
 import { pick, type RandomSource, rollBetween } from '../../core/random';
 import { drawBook } from '../../rules/items/books';
-import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
+import { ITEM_GROUPS, type ItemRecord, type ItemTemplate } from '../../rules/items/item';
 import { makeArtifact, makeClothing, makeGold, makeItem } from '../../rules/items/makeItem';
 import { foundKinds, templateAt } from '../../rules/items/templates';
 import { drawArmour, drawArms, drawPotion } from '../../rules/loot/drawItems';
@@ -11,6 +11,14 @@ import { makeMagicItem } from '../../rules/magic/magicItems';
 import { POTION_TEMPLATE } from '../../rules/magic/potions';
 import type { ItemClass } from '../script/definition';
 import type { QuestTables } from '../script/tables';
+
+const RICHEST_LEVEL = 20;
+
+/** Most gems are rewards. At the richest level the cheaper half of their kinds is left out. */
+function gemsFor(level: number): readonly ItemTemplate[] {
+  const kinds = foundKinds('Gems').toSorted((a, b) => a.value - b.value);
+  return kinds.slice(Math.floor((kinds.length / 2) * Math.min(1, level / RICHEST_LEVEL)));
+}
 
 /** An item by group and number; -1 draws one of the group, weapons and armour by the player's level. */
 function makeOfGroup(number: number, place: number, level: number, random: RandomSource): ItemRecord {
@@ -26,7 +34,7 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
   if (group === 'Books' && place < 0) return drawBook(random);
   // An unknown number becomes a random item of the group. Items that mods add have the number -1, too.
   const known = place < 0 ? undefined : templateAt(group, place);
-  const { index } = known ?? pick(random, foundKinds(group));
+  const { index } = known ?? pick(random, group === 'Gems' ? gemsFor(level) : foundKinds(group));
   // Bottles are always full.
   if (index === POTION_TEMPLATE) return drawPotion({ level }, random);
   if (group === 'MensClothing' || group === 'WomensClothing') return makeClothing(index, random);
@@ -34,7 +42,6 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
 }
 
 const GOLD_A_LEVEL = { min: 50, max: 100 };
-const RICHEST_LEVEL = 20;
 
 /** The gold of a reward. Without a range in the script it rises with the player's level. */
 export function rewardGold(
