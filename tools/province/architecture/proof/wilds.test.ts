@@ -107,6 +107,12 @@ it.each(['WOX_BanditFort_01', 'WOX_BanditFort_02'])('no gap is below the walls o
   expect(solid.raycast([-9, 0.1, 24.8], [1, 0, 0], 16)).toBeLessThan(16);
 });
 
+it('the log of a barricade lies across the gateway of its fort', () => {
+  const { solid } = standing('WOX_BanditFort_01');
+  const tops = [17.2, 19.9, 22.6].map((x) => 2 - solid.raycast([x, 2, 10], [0, -1, 0], 3));
+  for (const top of tops) expect(top).toBeCloseTo(0.87, 1);
+});
+
 it('the huts of a camp can be entered', () => {
   const { solid } = standing('WOX_BanditCamp_07');
   solid.addGround('ground', new HeightField({ cells: 14, cellSize: 8, height: () => 0 }, -12, 0, -12));

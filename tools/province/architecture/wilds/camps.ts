@@ -187,17 +187,23 @@ function jettyDeck(b: MeshBuilder): void {
   b.face('boards', side(bottom).reverse());
 }
 
-/** A log with pointed stakes, against horses. */
+/** A log with pointed stakes, against horses. It lies along the z axis; the layout tilts it by 30 degrees around it. */
 function barricade(b: MeshBuilder): void {
-  drawBox(b, 'logs', [-1.6, 0.55, -0.14], [1.6, 0.83, 0.14]);
-  for (let x = -1.4; x < 1.5; x += 0.7) {
-    for (const lean of [-1, 1]) {
-      const foot: Vec3 = [x + lean * 0.12, 0, lean * 0.75];
-      const tip: Vec3 = [x + lean * 0.12, 1.45, -lean * 0.8];
-      const side: Vec3 = [x + lean * 0.12 + 0.11, 0, lean * 0.75];
-      b.face('woodLight', [foot, side, tip]);
-      b.face('woodLight', [side, foot, tip]);
-    }
+  const [sin, cos] = [0.5, Math.sqrt(0.75)];
+  const at = (aside: number, up: number, z: number): Vec3 => [
+    up * sin - aside * cos,
+    up * cos + aside * sin,
+    z,
+  ];
+  const [x, y] = at(0, 0.45, 0);
+  drawBox(b, 'logs', [x - 0.14, y - 0.14, -1.6], [x + 0.14, y + 0.14, 1.6]);
+  for (let z = -1.4; z < 1.5; z += 0.35) {
+    const lean = Math.round(z / 0.35) % 2 === 0 ? 1 : -1;
+    const foot = at(lean * 0.75, -0.3, z);
+    const tip = at(-lean * 0.8, 1.2, z);
+    const side = at(lean * 0.75, -0.3, z + 0.06);
+    b.face('woodLight', [foot, side, tip]);
+    b.face('woodLight', [side, foot, tip]);
   }
 }
 
