@@ -3,6 +3,7 @@ import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
+import { HeightField } from '../../physics/heightField';
 import { SolidWorld } from '../../physics/solidWorld';
 import { MOTOR_STEP, type MotorWish, PlayerMotor } from '../../player/playerMotor';
 import { makeByName } from '../../rules/items/makeItem';
@@ -100,7 +101,7 @@ async function inStorm(hull = galley) {
     const [, y, z] = fleet.pointOn(boat, body.pos);
     return { over: y - POOP, astern: ASTERN - z };
   };
-  return { fleet, boat, body, things: stage.things, pass, comeAboard, stands };
+  return { fleet, boat, body, collider, things: stage.things, pass, comeAboard, stands };
 }
 
 it('a player who jumps on a heaving deck lands on it', async () => {
@@ -201,4 +202,14 @@ it('a ship that is bought in a room takes nothing of what lies there', async () 
   keepDeckGoods({ stage: stage as unknown as FightStage }, fleet);
   expect(fleet.sendTo(galley, { x: 300, y: 200 }).chest).toEqual([]);
   expect(pile.items).toHaveLength(1);
+});
+
+it('a rowboat fits under the deck of a jetty, but no boat with a mast', async () => {
+  const { fleet, collider } = await inStorm();
+  collider.addGround('bed', new HeightField({ cells: 8, cellSize: 100, height: () => -20 }, -400, 0, -400));
+  const deck = new Float32Array([-20, 4, -50, 20, 4, -50, 20, 4, 50, -20, 4, 50]);
+  const unmoved = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  collider.addMesh('jetty', deck, new Uint32Array([0, 2, 1, 0, 3, 2]), unmoved, [100, 0, 0]);
+  const fits = (x: number) => HULLS.filter((hull) => fleet.obstacle(hull, x, 0, 0) === null);
+  expect([fits(100), fits(200)]).toEqual([[HULLS[0]], HULLS]);
 });

@@ -41,6 +41,9 @@ const ANIMATION_DISTANCE = 350;
  * Heights in metres above the water at which obstacles are looked for: posts, hulls, the planks of a pier.
  */
 const OBSTACLES = [0.45, 1.45] as const;
+/** Metres above these that a boat with a mast needs: it does not fit under the deck of a jetty. */
+const MAST_ROOM = 8;
+const UP: Vec3 = [0, 1, 0];
 /** Metres that a berth needs around it, and the speed in m/s above which a boat is only passing. */
 const [BERTH_SPACING, PASSING_SPEED] = [18, 3];
 /** Metres of water that must be below the keel. */
@@ -191,7 +194,12 @@ export class Fleet {
   }
 
   /** What keeps a hull from being at a place: too little water, or a thing. Null if it is free. */
-  obstacle({ draught, length, beam }: Hull, x: number, z: number, yaw: number): 'ground' | 'thing' | null {
+  obstacle(
+    { draught, length, beam, masts }: Hull,
+    x: number,
+    z: number,
+    yaw: number,
+  ): 'ground' | 'thing' | null {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
     const sea = this.#level;
@@ -202,8 +210,12 @@ export class Fleet {
     for (let point = 0; point < 5; point++) {
       const along = point === 0 ? half : point === 1 ? -half : 0;
       const aside = point === 2 ? beam : point === 3 ? -beam : 0;
-      const ground = this.waters.bed(mx + sin * along + cos * aside, mz + cos * along - sin * aside);
+      this.#from[0] = mx + sin * along + cos * aside;
+      this.#from[1] = sea + OBSTACLES[1];
+      this.#from[2] = mz + cos * along - sin * aside;
+      const ground = this.waters.bed(this.#from[0], this.#from[2]);
       if (!(sea - ground > draught + KEEL_CLEARANCE)) return 'ground';
+      if (masts.length > 0 && collider.raycast(this.#from, UP, MAST_ROOM) < MAST_ROOM) return 'thing';
     }
     this.#along[0] = sin;
     this.#along[2] = cos;
