@@ -3,6 +3,7 @@ import { FOE } from '../../core/codes/foes';
 import { LOCATION, type LocationType } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
+import type { PeerRecord } from '../../net/relay/peer';
 import type { NavWays } from '../../physics/navWays';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
@@ -12,6 +13,7 @@ import { testFight } from '../../scenes/foes/testFights';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Scene } from '../../scenes/scene';
 import { setLanguage, t } from '../../text/textManager';
+import { PeerFighter } from '../online/peerFighter';
 import { testWorld } from '../testWorld';
 import { Fights, isInTown } from './fights';
 
@@ -49,7 +51,7 @@ it('foes in a house know the way up and down its stairs', async () => {
   await vi.waitFor(() => expect(fights.stage?.ways).toBe(ways));
 });
 
-it('a battle goes on while foes fight a companion and not the player', () => {
+it('a battle goes on while foes fight a companion, not while they fight another player', () => {
   const house = houseScene();
   const { fights, entered } = openFights(house);
   vi.spyOn(fights.navigation, 'waysOf').mockResolvedValue({} as NavWays);
@@ -59,7 +61,9 @@ it('a battle goes on while foes fight a companion and not the player', () => {
     stage.add(createFoe(id, 1, stage.random), { feet: [0, 0, z], yaw: 0, owner: 'place' }).ai;
   const [friend, orc] = [add(FOE.Knight, 2), add(FOE.Orc, 4)];
   Object.assign(friend, { ourSide: true, companion: 'armed' });
-  expect(fights.enemiesNearby).toBe(false);
+  const peer = { id: 'ann', name: 'Ann', feet: [0, 0, 6], forward: [0, 0, 1], height: 1.8 };
+  orc.struckBy(new PeerFighter(peer as unknown as PeerRecord, null), 1, stage);
+  expect([orc.detected, fights.enemiesNearby]).toEqual([true, false]);
   orc.struckBy(friend, 1, stage);
   expect(fights.enemiesNearby).toBe(true);
 });

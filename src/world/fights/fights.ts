@@ -1,6 +1,7 @@
 /** Runs the fight in the current scene: the player, its foes, and the consequences of hits. */
 
 import { type Fighter, isDown } from '../../combat/battlefield';
+import { EnemyAI } from '../../combat/foes/enemyAI';
 import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { PlayerFighter } from '../../combat/playerFighter';
 import { hurtVoice } from '../../combat/weapon/voices';
@@ -185,7 +186,7 @@ export class Fights implements FightHost, OwnFight {
   /** A foe targets the player or a companion. This prevents resting. */
   get enemiesNearby(): boolean {
     const isOurs = (target: Fighter | null) =>
-      target === this.player || (target?.companion === 'armed' && !target.entity.isPlayer);
+      target === this.player || (target instanceof EnemyAI && target.companion === 'armed');
     return this.#stage?.fighters.some(({ target }) => isOurs(target)) ?? false;
   }
 
