@@ -41,7 +41,7 @@ it('the player is led through the middle of the doorway, clear of its open door'
   expect(Math.max(...beside)).toBeLessThan(0.6);
 });
 
-it('both guards attack a prisoner who strikes one of them', async () => {
+async function twoKeepers() {
   const { stage, player } = testFight();
   const house = { scene: null } as unknown as ArenaHouse;
   const keepers = new Keepers(testWorld({}), { stage, player } as unknown as Fights, house);
@@ -49,5 +49,19 @@ it('both guards attack a prisoner who strikes one of them', async () => {
   await keepers.stand(scene as never);
   stage.hit(player, stage.foes[0]!.ai, { weapon: null });
   keepers.update(false);
+  return { stage, player, keepers };
+}
+
+it('both guards attack a prisoner who strikes one of them', async () => {
+  const { stage, player } = await twoKeepers();
   expect(stage.foes.map(({ ai }) => ai.target)).toEqual([player, player]);
+});
+
+it('a guard who has beaten the prisoner leaves it at that, though the other guard is dead', async () => {
+  const { stage, player, keepers } = await twoKeepers();
+  const [dead, alive] = stage.foes;
+  stage.kill(dead!, player);
+  keepers.standDown();
+  keepers.update(false);
+  expect(alive!.ai.calmed).toBe(true);
 });

@@ -166,7 +166,7 @@ export class Keepers {
   update(isBout: boolean): boolean {
     const { stage } = this.fights;
     let isAttacked = false;
-    for (const { ai } of this.#posts.keys()) isAttacked ||= !ai.ourSide && !ai.calmed;
+    for (const { ai, dead } of this.#posts.keys()) isAttacked ||= !dead && !ai.ourSide && !ai.calmed;
     for (const { ai } of this.#posts.keys()) {
       ai.companion = isBout ? 'unarmed' : null;
       ai.calmed ||= isBout;
