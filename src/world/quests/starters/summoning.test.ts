@@ -48,6 +48,16 @@ test('a prince whose quest was given up does not sell a second one', () => {
   expect(said).toEqual([t('summon.running', { prince })]);
 });
 
+test('in a temple, its people call princes for members, and guests do not', () => {
+  const player = testCharacter({ guilds: [{ guild: 'Akatosh', rank: 9, since: 0 }] } as never);
+  const { engine } = setUp();
+  const summoning = new Summoning(testWorld({ player } as never), engine);
+  const scene = { site: { key: 1, building: { data: { factionId: FACTION.AkatoshChantry } } } };
+  const asked = (person: object) => summoning.topics({ scene, ...person } as never).length > 0;
+  expect(asked({ factionId: FACTION.AkatoshChantry, who: { work: 1 } })).toBe(true);
+  expect(asked({ factionId: FACTION.Merchants, isOfStory: true })).toBe(false);
+});
+
 test("a prince's offer names its destination and danger, as other offers do", () => {
   setUp().summon();
   const [scene] = vi.mocked(showCutscene).mock.lastCall ?? [];

@@ -16,6 +16,7 @@ import { t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
 import { messageBox } from '../../../ui/notify';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
+import { speaksForHouse } from '../../towns/houseStaff';
 import type { Uses } from '../../uses';
 import { isWitch } from '../questGivers';
 import { lookOf } from '../questPeople';
@@ -71,10 +72,11 @@ export class Summoning {
     ];
   }
 
-  /** Witches summon for everybody, guilds and temples for members of sufficient rank. */
+  /** Witches summon for everybody, people of guilds and temples for members of sufficient rank. */
   #canCall(person: StandingPerson): boolean {
     const { site } = person.scene;
     if (!site) return isWitch(person);
+    if (!speaksForHouse(person)) return false;
     const hall = GUILDS.find(({ faction }) => faction === site.building.data.factionId);
     return hall !== undefined && mayUse(this.world.player, hall, 'DaedraSummoning');
   }
