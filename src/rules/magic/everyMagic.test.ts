@@ -35,7 +35,7 @@ import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
 import { inflictPoison } from './poisons';
 import { drinkable, makePotion, POTIONS } from './potions';
-import { catchSoul, consumeSoulVessel, soulIn } from './soulVessels';
+import { catchSoul, consumeSoulVessel, findVessel, soulIn } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
 import { spellNotice } from './spellNotice';
 import { SPELLS, spellOf } from './spells';
@@ -293,6 +293,15 @@ it('a star holds one soul after another', () => {
     expect([catchSoul(ada, orc), soulIn(star)?.kind]).toEqual([star, FOE.Orc]);
     expect([consumeSoulVessel(ada.items, FOE.Orc), ada.items, soulIn(star)]).toEqual([star, [star], null]);
   }
+});
+
+it('a soul trap that belongs to a quest catches no soul', () => {
+  const errand = { ...makeByName('Soul Trap'), questItem: true };
+  const own = makeByName('Soul Trap');
+  expect([
+    findVessel(testCharacter({ items: [errand] })),
+    findVessel(testCharacter({ items: [errand, own] })),
+  ]).toEqual([undefined, own]);
 });
 
 it("a friend's soul trap on the same foe does not replace the player's", () => {

@@ -3,7 +3,7 @@
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import { artifactOf, powerType } from '../items/artifacts';
-import type { ItemRecord } from '../items/item';
+import { type ItemRecord, mayPartWith } from '../items/item';
 import { countOf, takeFromList } from '../items/stacks';
 
 const SOUL_TRAP = 274;
@@ -44,9 +44,9 @@ export function consumeSoulVessel(
   return stars[0] ?? null;
 }
 
-/** What the next soul goes into: the star first. */
+/** What the next soul goes into: the star first. A soul trap for somebody else stays empty, as using a soul destroys it. */
 export function findVessel({ items }: Entity): ItemRecord | undefined {
-  const isEmpty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number';
+  const isEmpty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number' && mayPartWith(item);
   return (
     items.find((item) => isStar(item) && isEmpty(item)) ??
     items.find((item) => isSoulTrap(item) && isEmpty(item))
