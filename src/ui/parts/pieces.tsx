@@ -46,22 +46,16 @@ export const Figures = (props: {
   </dl>
 );
 
-/** Average letters that fit side by side on a small card. */
-const MAX_TITLE_WIDTH = 9;
 /** A letter's relative width. East Asian characters are square, and Greek uses a wider fallback font. */
 const widthOf = (letter: string): number =>
   letter >= '\u2e80' ? 2.25 : /[\u0370-\u03ff]/.test(letter) ? 1.15 : 1;
 
-/** A small card's heading. It shrinks if a long word would not fit. */
+/** A small card's heading. Each skin shrinks it if its longest word would not fit there. */
 export function CardTitle({ text }: { readonly text: string }) {
   const longest = Math.max(
     ...text.split(/[\s-]/).map((word) => [...word].reduce((sum, letter) => sum + widthOf(letter), 0)),
   );
-  return (
-    <h3 style={longest > MAX_TITLE_WIDTH ? vars({ '--fit': MAX_TITLE_WIDTH / longest }) : undefined}>
-      {text}
-    </h3>
-  );
+  return <h3 style={vars({ '--longest': longest })}>{text}</h3>;
 }
 
 /** A card to press; place it in `<Cards>`. */
