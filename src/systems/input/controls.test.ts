@@ -17,7 +17,7 @@ import {
 } from './controlsConfig';
 import { Input, input } from './input';
 import { readKeyLabels } from './keyLabels';
-import { keyOf } from './keyOf';
+import { keyOf, keysOf } from './keyOf';
 import {
   bindingHolders,
   canShareKey,
@@ -198,6 +198,14 @@ it.each([
   input.use('pad');
   expect(keyOf(action)).toBe(name);
   input.use('keys');
+});
+
+it('a stick that does all of several actions is named once', () => {
+  const ways = ['moveForwards', 'moveLeft'] as const;
+  input.use('pad');
+  const onPad = [keysOf(ways), keysOf([...ways, 'jump'])];
+  input.use('keys');
+  expect([...onPad, keysOf(ways)]).toEqual([['LS'], ['LS ↑', 'LS ←', 'A'], ['W', 'A']]);
 });
 
 it('an action whose key the player has given away is named by its way in the menu', () => {

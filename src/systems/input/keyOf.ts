@@ -7,13 +7,13 @@ import { hasMenuButton, menuButtonName, touchButtons } from './handButtons';
 import { input } from './input';
 
 /** On a gamepad, these actions use the sticks instead of buttons. */
-const STICKS: Partial<Record<Action, string>> = {
-  moveForwards: 'LS ↑',
-  moveBackwards: 'LS ↓',
-  moveLeft: 'LS ←',
-  moveRight: 'LS →',
-  turnLeft: 'RS ←',
-  turnRight: 'RS →',
+const STICKS: Partial<Record<Action, readonly [stick: string, way: string]>> = {
+  moveForwards: ['LS', '↑'],
+  moveBackwards: ['LS', '↓'],
+  moveLeft: ['LS', '←'],
+  moveRight: ['LS', '→'],
+  turnLeft: ['RS', '←'],
+  turnRight: ['RS', '→'],
 };
 
 function codeOf(action: Action): KeyCode | null {
@@ -36,7 +36,7 @@ export function keyOf(action: Action): string {
     return `${menu} › ${menuButtonName(action)}`;
   if (device === 'touch') return actionName(action);
   const { primary, secondary } = readBindings()[action];
-  return (device === 'pad' && STICKS[action]) || buttonText(primary ?? secondary, true);
+  return (device === 'pad' && STICKS[action]?.join(' ')) || buttonText(primary ?? secondary, true);
 }
 
 const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
@@ -44,3 +44,11 @@ const isAction = (name: string): name is Action => ACTIONS.some((action) => acti
 /** Replaces `{inventory}` by the player's key for that action. */
 export const withKeys = (row: string): string =>
   row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
+
+/** The keys of several actions. One stick for all of them is named once, without its directions. */
+export function keysOf(actions: readonly Action[]): readonly string[] {
+  const stickOf = (action: Action) =>
+    input.device === 'pad' && codeOf(action) === null ? STICKS[action]?.[0] : undefined;
+  const [stick, ...others] = new Set(actions.map(stickOf));
+  return stick && others.length === 0 ? [stick] : actions.map(keyOf);
+}

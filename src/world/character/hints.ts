@@ -16,7 +16,7 @@ import { switches } from '../../rules/switches';
 import type { ThingKind } from '../../scenes/things';
 import type { Action } from '../../systems/input/actions';
 import { type Device, input } from '../../systems/input/input';
-import { keyOf } from '../../systems/input/keyOf';
+import { keysOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { HintCard } from '../../ui/hud/hintCard';
 import { type Fights, isNearTown } from '../fights/fights';
@@ -274,7 +274,7 @@ export class Hints {
 
   /** Touch players have no keys to press. */
   #keysOf(name: string): readonly string[] {
-    return input.device === 'touch' ? [] : (HINTS[name]?.keys.map(keyOf) ?? []);
+    return input.device === 'touch' ? [] : keysOf(HINTS[name]?.keys ?? []);
   }
 
   #textOf(name: string): string {
