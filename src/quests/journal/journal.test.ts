@@ -398,6 +398,22 @@ describe('what people say', () => {
     expect(topics()).toEqual(['_box', '_friend']);
   });
 
+  it.each([
+    ['alone', null],
+    ['with friends', { id: 'ours', self: 'ann', turn: 0, parts: {}, told: {}, picks: 0, kills: {} }],
+  ])('a player who asks %s soon hears a hint, and nothing twice', (_, together) => {
+    const idle = Array.from({ length: 9 }, (__, at) => `Idle talk ${at}.`);
+    const { engine, quest } = start('dialog link for location _cave_\n', {
+      people: 'Person _ann_ group Resident1 local anyInfo 1099\nPlace _cave_ remote dungeon\n',
+      says: [...idle, 'Look in ___cave_.'].join('\n<--->\n'),
+    });
+    quest.together = together;
+    const ask = () => answerTopic(engine, { uid: quest.uid, symbol: '_ann' })?.lines[0]?.text;
+    const first = [ask(), ask()];
+    expect(quest.known).toContain('_cave');
+    expect(new Set([...first, ...Array.from({ length: 8 }, ask)]).size).toBe(10);
+  });
+
   it('the dead are no topic, and rumours tell of their end while the quest goes on', () => {
     const { engine, click, kill } = start(gentleman.slice(gentleman.indexOf('QBN:') + 4), { people: '' });
     const topics = () => questTopics(engine).map(({ symbol }) => symbol);

@@ -1,6 +1,7 @@
 /** A running quest: its tasks, its resources, and the functions that statements use. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { pick } from '../../core/random';
 import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
 import type { Declaration, QuestDefinition, Variant } from '../script/definition';
 import type { QuestTables } from '../script/tables';
@@ -115,6 +116,8 @@ export class Quest {
   readonly linked = new Set<string>();
   readonly known = new Set<string>();
   readonly rumours = new Set<number>();
+  /** Answers and rumours that the player has heard. Not saved. */
+  readonly #heard = new Set<Variant>();
   /** Names drawn for text codes of unnamed people. */
   readonly strangers: Record<string, string> = {};
 
@@ -559,21 +562,46 @@ export class Quest {
     if (this.asked.length > 0) this.raised.push(...this.asked.splice(0));
   }
 
-  /**
-   * A random variant of a message with its codes filled in; null if it has no text. `isThere`: the player is at the
-   * place in question, so variants without a direction are preferred.
-   */
-  wording(id: number, { reveals = true, about = '', isThere = false } = {}): QuestText | null {
-    const all = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
-    const undirected = isThere
-      ? all.filter((variant) => !variant.some(({ text }) => text.includes('%di')))
-      : [];
-    const variants = undirected.length > 0 ? undirected : all;
-    const variant = variants[Math.floor(variantOf(this.together, this.host.random, id)() * variants.length)];
-    if (!variant) return null;
+  #variants(id: number): readonly Variant[] {
+    return this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
+  }
+
+  #filled(id: number, variant: Variant, about: string, reveals = true): QuestText {
     const { text, named } = fillText(variant, this, about);
     if (reveals) for (const symbol of named) this.known.add(symbol);
     return { ...text, of: { quest: this.definition.key, message: id } };
+  }
+
+  /** A random variant of a message with its codes filled in; null if it has no text. */
+  wording(id: number, { reveals = true } = {}): QuestText | null {
+    const variants = this.#variants(id);
+    const variant = variants[Math.floor(variantOf(this.together, this.host.random, id)() * variants.length)];
+    return variant ? this.#filled(id, variant, '', reveals) : null;
+  }
+
+  /**
+   * What people say, as a rumour or about a topic; null if there is no text. They repeat nothing while there is something
+   * new, and every second answer has a hint, as there may be twenty answers. Friends ask for themselves. `isThere`: the
+   * player is at the place in question, so answers without a direction are preferred.
+   */
+  hearsay(id: number, { about = '', isThere = false } = {}): QuestText | null {
+    const all = this.#variants(id);
+    const undirected = isThere
+      ? all.filter((variant) => !variant.some(({ text }) => text.includes('%di')))
+      : [];
+    const answers = undirected.length > 0 ? undirected : all;
+    if (answers.length === 0) return null;
+    if (answers.every((answer) => this.#heard.has(answer)))
+      for (const answer of answers) this.#heard.delete(answer);
+    const fresh = answers.filter((answer) => !this.#heard.has(answer));
+    const hidden = [...this.linked].filter((symbol) => !this.known.has(symbol));
+    const hints = fresh.filter((answer) =>
+      hidden.some((symbol) => answer.some(({ text }) => text.includes(`${symbol}_`))),
+    );
+    const wantsHint = hints.length > 0 && (answers.length - fresh.length) % 2 === 1;
+    const answer = pick(this.host.random, wantsHint ? hints : fresh);
+    this.#heard.add(answer);
+    return this.#filled(id, answer, about);
   }
 
   /** The giver's greeting after the quest. Some scripts use its number for a journal entry. */
@@ -585,8 +613,7 @@ export class Quest {
 
   /** All variants of a message, for rumours after the end. */
   wordings(id: number): readonly QuestText[] {
-    const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
-    return variants.map((variant) => fillText(variant, this, '', this.givenAt).text);
+    return this.#variants(id).map((variant) => fillText(variant, this, '', this.givenAt).text);
   }
 
   /** The player may be anywhere at the end, even in a dungeon, so rumours speak of the town where the quest was given. */

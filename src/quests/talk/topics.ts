@@ -87,7 +87,7 @@ export function answerTopic(
   if (!quest || !declared) return null;
   const site = siteOfTopic(quest, symbol);
   const isThere = site !== null && isAtSite(engine.here, site);
-  return quest.wording(declared.anyInfo, { about: symbol, isThere });
+  return quest.hearsay(declared.anyInfo, { about: symbol, isThere });
 }
 
 /**
@@ -126,7 +126,7 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
   const told: (() => QuestText | null)[] = [];
   for (const quest of engine.quests.values()) {
     if (!regionsOf(quest).includes(regionName)) continue;
-    for (const message of rumourMessages(quest)) told.push(() => quest.wording(message));
+    for (const message of rumourMessages(quest)) told.push(() => quest.hearsay(message));
   }
   for (const quest of engine.ended) {
     const { regions = [quest.regionName], endedAt } = quest;
