@@ -11,20 +11,27 @@ import { SpellHand } from './spellHand';
 
 const [light, fire] = [spellOf(5)!, spellOf(14)!];
 
-/** A caster's hand, and the names of the spells that it has cast. */
-function caster(friend: string | null = null) {
+/** A caster's hand, and the names of the spells that it has cast. `metres` are those to a companion and to another player. */
+function caster(metres: { readonly companion?: number; readonly peer?: number } = {}) {
   const player = testCharacter({ magicka: 900, maxMagicka: 900 });
   const cast: string[] = [];
   const stage = {
     cast: (_: unknown, __: unknown, { name }: { name: string }) => void cast.push(name),
-    strikeBySpell: (_: unknown, on: string, { name }: { name: string }) => void cast.push(`${name}: ${on}`),
+    strikeBySpell: (_: unknown, __: unknown, { name }: { name: string }) =>
+      void cast.push(`${name}: companion`),
   };
   const world = testWorld({
     player,
+    body: { pos: [0, 0, 0] },
     control: { look: [0, 0, 1], camera: { position: [0, 0, 0] } },
     clock: { ownMinutes: 0 },
     playAt: () => {},
   });
+  const { companion, peer = Infinity } = metres;
+  world.others = {
+    ...world.others,
+    castOnOther: ({ name }, _, within) => peer < within && cast.push(`${name}: peer`) > 0,
+  };
   const arm = new PlayerArm(() => player);
   const hand = new SpellHand(
     world,
@@ -36,7 +43,7 @@ function caster(friend: string | null = null) {
       directionFrom: () => [0, 0, 1],
       markWithin: () => null,
       foeWithin: () => null,
-      friendAhead: () => friend,
+      friendAhead: () => (companion === undefined ? null : { feet: [0, 0, companion] }),
       aimed: { follow: () => {} },
     } as unknown as PlayerBlows,
   );
@@ -68,18 +75,16 @@ test('a spell requested at the start of a blow is cast after it', () => {
 });
 
 test.each([
-  [RANGE.self, 'Heal'],
-  [RANGE.touch, 'Heal: Hild'],
-  [RANGE.target, 'Heal: Hild'],
-  [RANGE.around, 'Heal'],
-])(
-  'a healing spell of range %i is cast on the friend in front if it needs a target',
-  (rangeType, expected) => {
-    const { arm, hand, cast, player } = caster('Hild');
-    player.health = 1;
-    hand.request({ ...spellOf(64)!, rangeType });
-    while (arm.update(1 / 60, { swing: null, held: false })?.kind !== 'cast');
-    hand.cast();
-    expect(cast).toEqual([expected]);
-  },
-);
+  ['on the caster alone', RANGE.self, { companion: 2 }, 'Heal'],
+  ['around the caster', RANGE.around, { companion: 2 }, 'Heal'],
+  ['by touch: the companion in front', RANGE.touch, { companion: 2 }, 'Heal: companion'],
+  ['from afar: the companion in front', RANGE.target, { companion: 5, peer: 9 }, 'Heal: companion'],
+  ['from afar: the player before a companion', RANGE.target, { companion: 9, peer: 5 }, 'Heal: peer'],
+])('a healing spell works %s', (_, rangeType, metres, expected) => {
+  const { arm, hand, cast, player } = caster(metres);
+  player.health = 1;
+  hand.request({ ...spellOf(64)!, rangeType });
+  while (arm.update(1 / 60, { swing: null, held: false })?.kind !== 'cast');
+  hand.cast();
+  expect(cast).toEqual([expected]);
+});

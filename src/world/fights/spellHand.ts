@@ -3,6 +3,7 @@
 import { BUSY_SECONDS, type PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
+import { flatDistance } from '../../core/maths/points';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
 import {
@@ -115,19 +116,21 @@ export class SpellHand {
   #aim(spell: SpellRecord, way: 'cast' | 'releaseSpell'): void {
     const { stage, player } = this.fights;
     if (!stage) return;
-    const { others, clock } = this.world;
+    const { others, clock, body } = this.world;
     const touches = spell.rangeType === RANGE.touch;
     const reach = touches ? TOUCH_RANGE_M : SHOT_RANGE_M;
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     const isGiven = isForFriends(spell) && (touches || spell.rangeType === RANGE.target);
     const friend = isGiven ? this.blows.friendAhead(reach) : null;
+    const target = touches && !friend ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
+    // Another player may stand in front of the friend.
+    const within = friend ? flatDistance(friend.feet, body.pos) : Infinity;
+    if (!target && others.castOnOther(spell, pays, within)) return;
     if (friend) {
       if (pays()) stage.strikeBySpell(player, friend, spell);
       return;
     }
-    const target = touches ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
-    if (!target && others.castOnOther(spell, pays)) return;
     const mark = target ? null : this.#markFor(spell, reach);
     if (mark && touches) {
       if (pays()) this.blows.land(mark, spell);

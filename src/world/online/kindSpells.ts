@@ -74,11 +74,12 @@ export class KindSpells {
   }
 
   /** Casts a spell on the player in front of the camera. Returns false if there is none. */
-  cast(spell: SpellRecord, pays: () => boolean): boolean {
+  cast(spell: SpellRecord, pays: () => boolean, within: number): boolean {
     const { rangeType } = spell;
     if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
     const kind = readKindSpell(spell);
-    const peer = kind && peerInAim(this.world, this.client, rangeType === RANGE.touch ? TOUCH_M : THROW_M);
+    const reach = Math.min(within, rangeType === RANGE.touch ? TOUCH_M : THROW_M);
+    const peer = kind && peerInAim(this.world, this.client, reach);
     if (!peer) return false;
     if (pays()) this.#give(peer, kind);
     return true;

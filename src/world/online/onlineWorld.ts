@@ -321,7 +321,7 @@ export class OnlineWorld {
       playCards: (table, game) => this.#cards.sitDown(table, game),
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       playersHere: () => [...client.peers.values()].map(({ name }) => name),
-      castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
+      castOnOther: (...spell) => this.#kindSpells.cast(...spell),
       isProven: ground.isProven,
       standing: this.#guild.standing,
       highestReview: MAX_REVIEW_RANK,

@@ -40,10 +40,10 @@ export interface Others {
   /** Waits until the party is ready for a journey. Null if the player stays. */
   setsOut(to: MapPlace, aboard: boolean): Promise<Departure | null>;
   /**
-   * The player's spell has no foe as its target: true if another player was hit. `pays` takes the cost and
-   * returns whether the spell could be cast.
+   * The player's spell has no foe as its target: true if another player was hit, up to `within` metres away. `pays`
+   * takes the cost and returns whether the spell could be cast.
    */
-  castOnOther(spell: SpellRecord, pays: () => boolean): boolean;
+  castOnOther(spell: SpellRecord, pays: () => boolean, within: number): boolean;
   /** Players who have beaten the arena's champions. Null if the service does not answer. */
   arenaHall(): Promise<readonly UnknownRecord[] | null>;
   /** Leaderboards for the arena's window. */
