@@ -134,13 +134,16 @@ it.each([
   law.end();
 });
 
-it('the first blow at a guard who helps is an assault', () => {
+it.each([
+  ['the first blow at a guard who helps is an assault', false, ['Assault']],
+  ['a giant may fight back when a guard attacks', true, []],
+])('%s', (_, saved, charges) => {
   const player = testCharacter();
   // By the time of the event, the guard has already turned on the player.
-  const guard = { owner: 'watch', dead: false, ai: { ourSide: false } } as unknown as Foe;
+  const guard = { owner: 'watch', dead: false, saved, ai: { ourSide: false } } as unknown as Foe;
   const { law, world } = lawIn(1, player, [guard]);
   for (const lost of [0, 4, 4]) world.events.foeStruck.emit(guard.ai, lost);
-  expect(standingIn(player, 1).charges).toEqual(['Assault']);
+  expect(standingIn(player, 1).charges).toEqual(charges);
   law.end();
 });
 

@@ -132,9 +132,11 @@ export class Law {
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
-        // Only the first blow counts, and none at guards who came to arrest the player.
+        // Guards who came to help are not saved. Others attack, perhaps a giant who has done nothing.
+        const hasHelped = foe?.owner === 'watch' && !foe.saved;
+        // Only the first blow counts.
         const isCharged = standingIn(world.player, this.#region).charges.length > 0;
-        if (foe?.owner === 'watch' && !foe.dead && !isCharged) this.#charge('Assault', this.#region);
+        if (hasHelped && !foe.dead && !isCharged) this.#charge('Assault', this.#region);
       }),
       events.foeDied.on(({ owner, feet }, byPlayer) => {
         if (!byPlayer || owner !== 'watch') return;
