@@ -12,7 +12,7 @@ export interface QuestSite {
   /** Key of the building in its town; 0 for dungeons and towns. */
   readonly buildingKey: number;
   readonly buildingName: string;
-  /** The family after which a house is named. */
+  /** The surname after which a house is named, or a first name where people have no surname. */
   readonly family?: string;
   /** Older saves do not have it. */
   readonly buildingType?: number;

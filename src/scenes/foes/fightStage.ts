@@ -523,7 +523,7 @@ export class FightStage implements FightGround, PositionHolder {
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
 
-  /** A spell from another player's game has hit somebody here. */
+  /** A spell reaches its target at once: one from another player's game, or help for a friend. */
   strikeBySpell(caster: Fighter, target: Fighter, spell: SpellRecord): void {
     this.#spells.reach(caster, target, spell);
     this.playAt(SOUND.SpellBlast, middleOf(target), 0.7);

@@ -71,7 +71,7 @@ export class Foe implements Creature {
   stays: (typeof OWNERS)[FoeOwner]['stays'];
   saved: boolean;
   pile: ItemPile | null = null;
-  /** Killed by the player and not skinned yet. */
+  /** An animal that the player or a companion has killed, and that is not skinned yet. */
   isGame = false;
   hurtBy: Fighter | null = null;
   /** Whom it follows while it has no target. */

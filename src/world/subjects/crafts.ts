@@ -8,7 +8,7 @@ import type { ItemRecord } from '../../rules/items/item';
 export class Crafts {
   /** The player uses a tool, or another item that is for one feature only. Returns the message, or an empty one. */
   readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging', 'maps');
-  /** Fires outdoors, for cooking and warmth. */
+  /** Fires in the scene, for cooking and warmth. Those nearby are heard. */
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
   /** The player's Materials Bag. */
   readonly bag = answeredBy<[], Shelf>()('work');
