@@ -103,9 +103,21 @@ export const lengthsOverLand = (from: MapPixel, { climateAt, roadsAt }: WayLand)
     (x, y, { bit, dx, dy }) => climateAt(x + dx, y + dy) !== CLIMATE.Sea || (roadsAt(x, y) & bit) !== 0,
   );
 
-/** From a port to others: ships reach the shore, but do not cross it. */
-export const lengthsBySea = (from: MapPixel, { climateAt }: Pick<WayLand, 'climateAt'>): Length =>
-  lengthsFrom(from, (x, y) => climateAt(x, y) === CLIMATE.Sea || (x === from.x && y === from.y));
+/**
+ * From a port to others: ships reach the shore, but do not cross it. The ports of islands are west of the map, with open
+ * sea up to its edge.
+ */
+export function lengthsBySea({ x, y }: MapPixel, { climateAt }: Pick<WayLand, 'climateAt'>): Length {
+  const start = { x: Math.max(0, x), y };
+  const lengthTo = lengthsFrom(
+    start,
+    (px, py) => climateAt(px, py) === CLIMATE.Sea || (px === start.x && py === y),
+  );
+  return (to) => {
+    const length = lengthTo(to);
+    return length === null ? null : start.x - x + length;
+  };
+}
 
 type Step = { readonly dx: number; readonly dy: number };
 /** Maximum length in map pixels. */

@@ -100,11 +100,12 @@ describe('the way', () => {
   });
 
   it.each([
-    ['around a cape', (y: number) => y < 3, 4],
-    ['across an isthmus', () => true, null],
-  ])('%s by sea has a length, if there is one', (_, isLand, length) => {
-    const climateAt = (x: number, y: number) => (x === 2 && isLand(y) ? CLIMATE.Woodlands : CLIMATE.Sea);
-    expect(lengthsBySea({ x: 1, y: 1 }, { climateAt })({ x: 3, y: 1 })).toBe(length);
+    ['around a cape', 1, (y: number) => y < 3, 4],
+    ['across an isthmus', 1, () => true, null],
+    ["from an island beyond the map's edge", -3, () => false, 6],
+  ])('%s by sea has a length, if there is one', (_, x, isLand, length) => {
+    const climateAt = (at: number, y: number) => (at === 2 && isLand(y) ? CLIMATE.Woodlands : CLIMATE.Sea);
+    expect(lengthsBySea({ x, y: 1 }, { climateAt })({ x: 3, y: 1 })).toBe(length);
   });
 
   it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {
