@@ -10,7 +10,8 @@ it.each([
   { told: 'follows', follow: true, on: 'boat:1', away: 0 },
   { told: 'waits', follow: false, on: 'boat:1', away: 300 },
   { told: 'follows', follow: true, on: 'wayside:5,5', away: 300 },
-])('a horse that $told is $away m from a player who stands on $on', ({ follow, on, away }) => {
+  { told: 'follows', follow: true, on: 'a raided ship', away: 0, isRaided: true },
+])('a horse that $told is $away m from a player who stands on $on', ({ follow, on, away, isRaided }) => {
   const raycastHit = () => ({ dist: 2, normal: [0, 1, 0] as const, key: on, back: false });
   const origin = mapPixelOrigin(5, 5);
   const world = testWorld({
@@ -28,6 +29,7 @@ it.each([
       localFromWorld: (x, z) => [metresFromUnits(x - origin.x), metresFromUnits(z - origin.z)],
     },
   });
+  if (isRaided) world.sea.afloat.answer('voyage', () => true);
   const record = freshTransport();
   leaveHorse(record, origin.x, origin.z, 0);
   command(record, follow);

@@ -3,6 +3,7 @@
  * the wagon rolls behind whatever pulls it.
  */
 
+import { isInDeepWater } from '../../combat/foes/enemySteering';
 import { SOUND } from '../../core/codes/sounds';
 import { Lifetime } from '../../core/lifetime';
 import { clamp } from '../../core/maths/scalar';
@@ -231,8 +232,14 @@ export class Team {
    */
   #isAboard(x: number, z: number): boolean {
     const { world } = this;
-    const { pos } = world.body;
-    if (!follows(this.host.record) || !this.isDeep(pos[0], pos[2])) return false;
+    const [px, , pz] = world.body.pos;
+    if (!follows(this.host.record)) return false;
+    // Ships in a harbour count as bridges. A raid on a voyage takes place on one.
+    if (!this.isDeep(px, pz))
+      return (
+        world.sea.afloat.first() !== null &&
+        isInDeepWater(world.controller.scene, [px, world.groundHeight(px, pz), pz])
+      );
     return this.distanceTo(x, z) > LOST_AFTER_M || this.isDeep(...world.streamer.localFromWorld(x, z));
   }
 
