@@ -20,7 +20,7 @@ import { Strike } from './minigames/strike';
 import { Timing } from './minigames/timing';
 import { Trace } from './minigames/trace';
 import { placeNodes } from './nodePlaces';
-import { NODES, nodesOn, yieldOf } from './nodes';
+import { NODES, nodeRefusal, nodesOn, yieldOf } from './nodes';
 import {
   allOf,
   BAG_CAPACITY,
@@ -51,6 +51,14 @@ function play(work: MiniGame, hand: Player): string | null {
   }
   return null;
 }
+
+it('a beginner without tools is told of a missing rank before a missing tool', () => {
+  const refusals = [1, 2].map((rank) => {
+    const tree = NODES.find((kind) => kind.profession === 'logging' && kind.rank === rank)!;
+    return nodeRefusal(tree, testCharacter({ items: [] }), newWork());
+  });
+  expect(refusals).toEqual(['tool', 'rank']);
+});
 
 function glide(plane: Plane, seconds: number): void {
   plane.take('key');
