@@ -3,11 +3,11 @@
 import { type Action, PAD_CROSS } from '../../systems/input/actions';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
-import { keyOf } from '../../systems/input/keyOf';
+import { keyOf, keysOf } from '../../systems/input/keyOf';
 import type { KeyRow } from '../hud/keyBar';
 import { t } from '../words';
 
-const keys = (...actions: readonly Action[]): string => actions.map(keyOf).join(' ');
+const keys = (...actions: readonly Action[]): string => keysOf(actions).join(' ');
 
 /** Keys that move a held piece. Gamepads use the cross, as the sticks move the player. */
 const pieceKeys = (one: Action, other: Action, cross: readonly (keyof typeof PAD_CROSS)[]): string =>
