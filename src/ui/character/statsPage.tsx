@@ -96,7 +96,8 @@ export function StatsPage({ host, close }: SheetPageProps) {
     ['pause.specials.disadvantages', traits.burdens],
   ] as const;
   const hasNone = immunities.length + traits.gifts.length + traits.burdens.length === 0;
-  const mayRise = entity.readyToLevelUp === true || hasPointsToSpend(entity);
+  /** Points of the last level. They are spent before the next one comes. */
+  const pointsLeft = hasPointsToSpend(entity) ? (entity.levelRollUp ?? 0) : 0;
   return (
     <div class="halves stats-page">
       <div>
@@ -117,7 +118,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
               <Bar value={levelProgressOf(entity)} max={1} label={t('sheet.toNext')} />
               <b>{percentText(Math.floor(levelProgressOf(entity) * 100) / 100)}</b>
             </div>
-            {mayRise && (
+            {(pointsLeft > 0 || entity.readyToLevelUp === true) && (
               <Button
                 main
                 first
@@ -126,7 +127,9 @@ export function StatsPage({ host, close }: SheetPageProps) {
                   host.levelUp();
                 }}
               >
-                {t('sheet.levelUp')}
+                {pointsLeft > 0
+                  ? `${pointsLeft} ${t('chargen.pointsLeft', { n: pointsLeft })}`
+                  : t('sheet.levelUp')}
               </Button>
             )}
           </div>
