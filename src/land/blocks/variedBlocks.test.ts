@@ -9,11 +9,22 @@ const NO_PART = { models: [], flats: [], doors: [], portals: [], lights: [], mar
 const spot = { kind: 'quest', position: [1, 0, 2], yaw: 0, value: 0 } as const;
 const deck = { kind: 'start', position: [10, 0, 5], yaw: 0, value: 0 } as const;
 
+/** Cells of the town map: a house of three cells, and another house beside it. */
+const [HOUSE, NEIGHBOUR] = [[130, 131, 195], [133]] as const;
+const mapOf = (house: number, neighbour: number) => {
+  const map = new Uint8Array(64 * 64);
+  for (const cell of HOUSE) map[cell] = house + 1;
+  for (const cell of NEIGHBOUR) map[cell] = neighbour + 1;
+  return map;
+};
+
 const block = (name: string, buildingType: number): TownBlock =>
   ({
     name,
+    fldHeader: { autoMapData: mapOf(buildingType, buildingType) },
     buildings: [
       {
+        position: [4, 0, 4],
         data: { buildingType, quality: 9, factionId: 0 },
         interior: { ...NO_PART, flats: [name], markers: [spot] },
       },
@@ -46,7 +57,9 @@ afterEach(() => setWorldDataVariants({ blockVariants: {}, buildingVariants: {} }
 it('a variant made for a town with another number changes one house in the matching town, with its master', () => {
   const change = { block: 'ARMRAM03.RMB', record: 14, region: 52, location: 240, variant: '_master' };
   expect(changeBlock(change, maps, blocks, null)).toBe(town);
-  const [shop] = variedBlock(town, 'ONE', blocks)?.buildings ?? [];
+  const { buildings, fldHeader } = variedBlock(town, 'ONE', blocks)!;
+  expect(fldHeader.autoMapData).toEqual(mapOf(BUILDING.Armorer, BUILDING.House2));
+  const [shop] = buildings;
   expect(shop).toMatchObject({
     data: { buildingType: BUILDING.Armorer, quality: 20, factionId: 1001 },
     // Orthus Dharjen

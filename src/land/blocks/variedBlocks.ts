@@ -7,6 +7,7 @@ import type { LocationRecord, PlacedFlat, ScenePart, TownBlock, TownBuilding } f
 import { BUILDING, isTown } from '../../core/codes/places';
 import { DECOR_ARCHIVE, PEOPLE_ARCHIVE } from '../../core/codes/textures';
 import { number, oneOf, optional, readTable, text, whole } from '../../core/table';
+import { withHouseType } from '../places/automap';
 import {
   blockVariant,
   blockVariantKey,
@@ -139,16 +140,19 @@ export function variedBlock(
   const change = (record: number) =>
     changes.get(buildingVariant(buildingVariantKey(regionIndex, locationIndex, name, record)) ?? '');
   if (module === null && !block.buildings.some((_, record) => change(record))) return block;
+  let { autoMapData } = block.fldHeader;
   const buildings = block.buildings.map((building, record): TownBuilding => {
     const row = change(record);
     if (!row) return building;
     const { quality, type, who } = row;
     const buildingType = BUILDING[type];
+    autoMapData = withHouseType(autoMapData, building.position, building.data.buildingType, buildingType);
     const interior = finest(buildingType, blocks)?.interior ?? building.interior;
     const data = { ...building.data, buildingType, quality, factionId: who ?? building.data.factionId };
     return { ...building, interior: who === null ? interior : livedIn(interior, who), data };
   });
-  return { ...block, buildings, scenery: dressed(block.scenery, module ?? '') };
+  const fldHeader = { ...block.fldHeader, autoMapData };
+  return { ...block, fldHeader, buildings, scenery: dressed(block.scenery, module ?? '') };
 }
 
 /** Adds a known person where people of quests stand. The scene finds their look by the number, not by this picture. */

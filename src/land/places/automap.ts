@@ -2,6 +2,7 @@
 
 import type { TownBlock } from '../../assets/records';
 import { GROUND } from '../../core/codes/ground';
+import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 
 /** Cells and tiles along one side of a block. */
 const CELLS = 64;
@@ -51,4 +52,31 @@ export function exteriorAutomapFromBlocks(
     }
   }
   return { width: width * CELLS, height: height * CELLS, cells };
+}
+
+/** The town map of a block on which the house at a position has another building type. */
+export function withHouseType(
+  autoMapData: Uint8Array,
+  [x, , z]: Vec3,
+  before: number,
+  after: number,
+): Uint8Array {
+  const [column, row] = [(x / TOWN_BLOCK_METRES) * CELLS, (z / TOWN_BLOCK_METRES) * CELLS];
+  const away = (cell: number) =>
+    Math.hypot((cell % CELLS) + 0.5 - column, Math.floor(cell / CELLS) + 0.5 - row);
+  let nearest = -1;
+  for (const [cell, code] of autoMapData.entries()) {
+    if (code === before + 1 && (nearest < 0 || away(cell) < away(nearest))) nearest = cell;
+  }
+  const changed = Uint8Array.from(autoMapData);
+  const house = nearest < 0 ? [] : [nearest];
+  // The loop also reaches the cells that it adds.
+  for (const cell of house) {
+    changed[cell] = after + 1;
+    for (const next of [cell - CELLS, cell - 1, cell + 1, cell + CELLS]) {
+      const isBeside = Math.abs((next % CELLS) - (cell % CELLS)) <= 1;
+      if (isBeside && changed[next] === before + 1) house.push(next);
+    }
+  }
+  return changed;
 }
