@@ -25,6 +25,7 @@ const block = (name: string, buildingType: number): TownBlock =>
     buildings: [
       {
         position: [4, 0, 4],
+        exterior: { ...NO_PART, models: [name] },
         data: { buildingType, quality: 9, factionId: 0 },
         interior: { ...NO_PART, flats: [name], markers: [spot] },
       },
@@ -45,7 +46,7 @@ const town = {
   regionIndex: 39,
   locationIndex: 0,
   mapTableData: { locationType: LOCATION.Hamlet },
-  exterior: { exteriorData: { blockNames: ['ROW', 'ROW', 'ONE'] } },
+  exterior: { exteriorData: { blockNames: ['ROW', 'ROW', 'ONE', 'SMITH'] } },
 } as unknown as LocationRecord;
 const maps = {
   getLocation: (region: number, location: number) => (region === 39 && location === 0 ? town : null),
@@ -62,6 +63,8 @@ it('a variant made for a town with another number changes one house in the match
   const [shop] = buildings;
   expect(shop).toMatchObject({
     data: { buildingType: BUILDING.Armorer, quality: 20, factionId: 1001 },
+    // With the sign of the town's other armourer
+    exterior: { models: ['SMITH'] },
     // Orthus Dharjen
     interior: { flats: ['SMITH', { position: [1, 0, 2], person: { factionId: 1001 } }] },
   });
@@ -69,7 +72,7 @@ it('a variant made for a town with another number changes one house in the match
   const { archive, record } = shop!.interior.flats[1]!;
   expect(lookOfPicture(archive, record)).not.toBeNull();
   expect(variedBlock(town, 'ROW', blocks)).toBe(BLOCKS[1]);
-  expect(variedBlock({ regionIndex: 0, locationIndex: 0 }, 'ONE', blocks)).toBe(BLOCKS[2]);
+  expect(variedBlock({ ...town, regionIndex: 0 }, 'ONE', blocks)).toBe(BLOCKS[2]);
 
   changeBlock({ ...change, variant: 'NoVariant' }, maps, blocks, null);
   expect(variedBlock(town, 'ONE', blocks)).toBe(BLOCKS[2]);

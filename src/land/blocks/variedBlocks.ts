@@ -128,9 +128,19 @@ function anyHouse(place: LocationRecord, blocks: BlockArchive): { name: string; 
   return null;
 }
 
+/** The outside of a town's first building of this type, with its sign. */
+function frontOf(type: number, { exteriorData }: LocationRecord['exterior'], blocks: BlockArchive) {
+  const buildings = exteriorData.blockNames.flatMap((name) => blocks.getTownBlock(name)?.buildings ?? []);
+  return buildings.find(({ data }) => data.buildingType === type)?.exterior;
+}
+
 /** A block of a place with its changes. */
 export function variedBlock(
-  { regionIndex, locationIndex }: Pick<LocationRecord, 'regionIndex' | 'locationIndex'>,
+  {
+    regionIndex,
+    locationIndex,
+    exterior,
+  }: Pick<LocationRecord, 'regionIndex' | 'locationIndex' | 'exterior'>,
   name: string,
   blocks: BlockArchive,
 ): TownBlock | null {
@@ -149,7 +159,14 @@ export function variedBlock(
     autoMapData = withHouseType(autoMapData, building.position, building.data.buildingType, buildingType);
     const interior = finest(buildingType, blocks)?.interior ?? building.interior;
     const data = { ...building.data, buildingType, quality, factionId: who ?? building.data.factionId };
-    return { ...building, interior: who === null ? interior : livedIn(interior, who), data };
+    // A citizen's house has no sign.
+    const front = row.block === name ? undefined : frontOf(buildingType, exterior, blocks);
+    return {
+      ...building,
+      exterior: front ?? building.exterior,
+      interior: who === null ? interior : livedIn(interior, who),
+      data,
+    };
   });
   const fldHeader = { ...block.fldHeader, autoMapData };
   return { ...block, fldHeader, buildings, scenery: dressed(block.scenery, module ?? '') };
