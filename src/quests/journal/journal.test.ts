@@ -468,6 +468,25 @@ describe('what people say', () => {
     expect(mentionedSites(engine), 'after the reward, with nothing left to do').toEqual([]);
   });
 
+  it('asks once for a place of two quests, and names the towns of two places with one name', () => {
+    const { engine, quest } = start('', {
+      people: 'Place _one_ remote bank\nPlace _same_ remote bank\nPlace _other_ remote bank\n',
+    });
+    const { siteDetails: one } = quest.getPlace('_one')!;
+    const { siteDetails: other } = quest.getPlace('_other')!;
+    const buildingName = 'The Old Vault';
+    const sites = { _one: one, _same: one, _other: other };
+    for (const [symbol, site] of Object.entries(sites)) {
+      quest.resources.set(symbol, { kind: 'Place', symbol, siteDetails: { ...site, buildingName } });
+      quest.known.add(symbol);
+    }
+    const ways = mentionedSites(engine);
+    expect(ways.map(({ name, site }) => wayQuestion(name, site, ways))).toEqual([
+      `Where do I find the Old Vault, ${one.locationName}?`,
+      `Where do I find the Old Vault, ${other.locationName}?`,
+    ]);
+  });
+
   it('an answer about somebody in another town is followed by the way there, unless it names the town', () => {
     const logic = 'dialog link for location _house_\nplace npc _friend_ at _house_\n';
     const people = 'Person _friend_ group Resident1 remote anyInfo 1020\nPlace _house_ remote house2\n';

@@ -2,6 +2,7 @@
 
 import { BUILDING } from '../../core/codes/places';
 import { thingName } from '../../rules/tableNames';
+import { addressText } from '../../text/compose';
 import { t } from '../../text/textManager';
 import { nextStep } from '../journal/nextStep';
 import { onlyReportIsLeft } from '../journal/taskAnalysis';
@@ -49,19 +50,28 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
   return topics;
 }
 
+interface MentionedSite {
+  readonly name: string;
+  readonly site: QuestSite;
+}
+
 /**
  * People and places that quests have mentioned, for asking the way. Those with texts of their own are topics instead.
  */
-export function mentionedSites(
-  engine: QuestEngine,
-): readonly { readonly name: string; readonly site: QuestSite }[] {
-  return openQuests(engine).flatMap((quest) =>
+export function mentionedSites(engine: QuestEngine): readonly MentionedSite[] {
+  const all = openQuests(engine).flatMap((quest) =>
     quest.definition.resources.flatMap(({ symbol, anyInfo }) => {
       if (quest.hasText(anyInfo) || !quest.known.has(symbol)) return [];
       const site = siteOfTopic(quest, symbol);
       return site ? [{ name: quest.getPerson(symbol)?.name ?? siteNameOf(site), site }] : [];
     }),
   );
+  // Several quests may speak of one place.
+  return all.filter(({ name, site: { mapId, buildingKey } }, at) => {
+    const isIt = (one: MentionedSite) =>
+      one.name === name && one.site.mapId === mapId && one.site.buildingKey === buildingKey;
+    return all.findIndex(isIt) === at;
+  });
 }
 
 /** Where people send a player who looks for a person or place. */
@@ -71,11 +81,21 @@ function siteOfTopic(quest: Quest, symbol: string): QuestSite | null {
   return resource?.kind === 'Person' && !resource.isQuestor ? foundAt(quest, resource) : null;
 }
 
-/** The player's question for directions. Palaces have no name, so it names their town. */
-export const wayQuestion = (name: string, site: QuestSite): string =>
-  site.buildingType === BUILDING.Palace && site.buildingName === name
-    ? t('quest.way.askPalace', { town: townNameOf(site) })
-    : t('quest.way.ask', { name });
+/**
+ * The player's question for directions. Palaces have no name, so it names their town, and so it does for one of several
+ * places with this name: many banks are called the same. `all` are the places of all questions.
+ */
+export function wayQuestion(
+  name: string,
+  site: QuestSite,
+  all: readonly { readonly name: string }[] = [],
+): string {
+  const town = townNameOf(site);
+  if (site.buildingType === BUILDING.Palace && site.buildingName === name)
+    return t('quest.way.askPalace', { town });
+  const isOneOfMany = all.filter((one) => one.name === name).length > 1;
+  return t('quest.way.ask', { name: isOneOfMany ? addressText(name, town) : name });
+}
 
 /** The answer about a topic. Everything that it names can be asked about from now on. */
 export function answerTopic(

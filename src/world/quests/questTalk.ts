@@ -192,6 +192,9 @@ export class QuestTalk {
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const self = this.world.personName(person);
+    const ways = mentionedSites(this.engine).filter(
+      ({ name, site }) => name !== self && !isAtSite(this.engine.here, site),
+    );
     return [
       ...this.summoning.topics(person),
       ...this.covenCure.topics(person),
@@ -204,14 +207,12 @@ export class QuestTalk {
             answer: () => this.#about(topic),
           }),
         ),
-      ...mentionedSites(this.engine)
-        .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
-        .map(
-          ({ name, site }): TalkTopic => ({
-            label: wayQuestion(name, site),
-            answer: () => this.#wayTo(name, site),
-          }),
-        ),
+      ...ways.map(
+        ({ name, site }): TalkTopic => ({
+          label: wayQuestion(name, site, ways),
+          answer: () => this.#wayTo(name, site),
+        }),
+      ),
     ];
   }
 
