@@ -83,6 +83,16 @@ const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) 
 const distance = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 const isAt = (pixel: MapPixel, place: MapPlace) => distance(place.pixel, pixel) === 0;
 
+/** "Yarbridge (your errand)" already names the town. */
+function withoutTwins(places: readonly MapPlace[]): MapPlace[] {
+  const marks = places.filter(({ kind }) => kind === 'spots');
+  const errands = new Map(marks.map((mark) => [mark.name, mark]));
+  return places.filter(({ name, pixel }) => {
+    const errand = errands.get(t('quest.onMap', { place: name }));
+    return !errand || !isAt(pixel, errand);
+  });
+}
+
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
   const { here, atlas } = host;
   const search = useSignal('');
@@ -97,7 +107,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   }).value;
   const near = useComputed(() =>
     // The quest's goal first, then the nearest places.
-    [...host.places].sort(
+    withoutTwins(host.places).sort(
       (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
     ),
   );

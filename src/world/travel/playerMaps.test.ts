@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { BUILDING, CLIMATE } from '../../core/codes/places';
+import { BUILDING, CLIMATE, LOCATION } from '../../core/codes/places';
 import { Emitter } from '../../core/emitter';
 import { testCharacter } from '../../rules/testCharacter';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -15,7 +15,13 @@ import { PlayerMaps } from './playerMaps';
 import type { RoadJourney } from './roadJourney';
 
 const { showTravelMap, showTownMap } = vi.hoisted(() => ({
-  showTravelMap: vi.fn<(host: { teleport(to: MapPlace): void }) => void>(),
+  showTravelMap:
+    vi.fn<
+      (host: {
+        teleport(to: MapPlace): void;
+        arrival(to: MapPlace, plan: { minutes: number }): string;
+      }) => void
+    >(),
   showTownMap: vi.fn<(host: TownMapHost) => void>(),
 }));
 vi.mock('../../ui/map/townMap', () => ({ showTownMap }));
@@ -71,6 +77,18 @@ test('teleportation does not lead into the middle of a dangerous place', async (
   await vi.waitFor(() => expect(showTravelMap).toHaveBeenCalled());
   showTravelMap.mock.lastCall![0].teleport(PLACE);
   expect(moveTo).toHaveBeenCalledWith(inMiddle(PIXEL, 0, -330));
+});
+
+test.each([
+  [{ locationType: LOCATION.City }, 'You arrive at 3:00, when gates and shops are shut.'],
+  [{ locationType: LOCATION.Graveyard }, 'You arrive at 3:00.'],
+])('whoever travels to a mark reads whether its town will be closed', async (mapTableData, text) => {
+  showTravelMap.mockClear();
+  const { world, maps } = openMaps();
+  Object.assign(world.data.maps, { placeOn: () => ({ mapTableData }) });
+  maps.openTeleportMap(() => true);
+  await vi.waitFor(() => expect(showTravelMap).toHaveBeenCalled());
+  expect(showTravelMap.mock.lastCall![0].arrival(PLACE, { minutes: 180 })).toBe(text);
 });
 
 test('pirates do not part friends who travel together by ship', async () => {

@@ -1,6 +1,6 @@
 /** The player's maps: town plan, explored dungeon, and travel map with its journeys. */
 
-import { BUILDING, CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, isTown, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
@@ -296,7 +296,11 @@ export class PlayerMaps {
       },
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),
-      arrival: ({ kind }, plan) => arrivalText(world, plan.minutes, kind === 'towns'),
+      // Also for the mark of an errand there.
+      arrival: ({ pixel: { x, y } }, plan) => {
+        const place = maps.placeOn(x, y);
+        return arrivalText(world, plan.minutes, place !== null && isTown(place.mapTableData.locationType));
+      },
       luggage: (to) => luggageText(world, teleport ? null : to),
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: goesOneself()
