@@ -262,7 +262,7 @@ export class GroundPass {
       throw new Error(`[renderer] more than ${MAX_PAGES} map pixels are loaded at once`);
     const places = climates.map((climate) => this.#pictures.placeOf(climate));
     const patch = new GroundPatch(this, picture, origin(), page, places);
-    this.#season ??= season;
+    if (this.#season === null) this.#showSeason(season);
     this.#upload(patch);
     this.#patches.add(patch, patch.box);
     return patch;
@@ -273,6 +273,8 @@ export class GroundPass {
     if (patch === this.#visited) this.#visited = null;
     this.releasedCount++;
     this.#freePages.push(patch.page);
+    // A journey may end in another season.
+    if (this.#freePages.length === this.#pages) this.#season = null;
   }
 
   #upload({ page, picture }: GroundPatch): void {
@@ -440,6 +442,11 @@ export class GroundPass {
   #changeSeason(season: Season): void {
     const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
     if (!this.#pictures.paint(climates, season).next().done) return;
+    this.#showSeason(season);
+  }
+
+  /** Call when its pictures are painted. */
+  #showSeason(season: Season): void {
     this.#season = season;
     this.#pictures.keepOnly(season);
     this.invalidate();
