@@ -189,6 +189,14 @@ export async function press(page: Session, wish: string): Promise<void> {
   await keyEvent(page, 'keyUp', code);
 }
 
+/** On a busy machine, more than five seconds may have passed since the save. Then the game asks first. */
+export async function quickLoad(page: Session): Promise<void> {
+  await press(page, 'F11');
+  await pause(1000);
+  const button = `[...document.querySelectorAll('.layer:not([inert]) button')].find((one) => one.textContent === 'Load Game')`;
+  await value(page, `void ${button}?.click()`);
+}
+
 /** Holds a key for `repeats` auto-repeat events. `meanwhile` runs before the first of them. */
 export async function holdKey(
   page: Session,

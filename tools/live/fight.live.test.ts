@@ -2,7 +2,7 @@
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { App, pause, press, until, value } from '../drive/app';
+import { App, pause, press, quickLoad, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -35,8 +35,7 @@ test('an orc that is saved in the middle of a fight is as hurt after the load', 
   expect(await value<boolean>(page, `hands.fight('Orc', 'blood')`)).toBe(true);
   const hurt = await until('the orc in the save', async () => orc(await foes()), 30);
   expect(hurt.entity.health).toBeLessThan(hurt.entity.maxHealth);
-  await press(page, 'F11');
-  await pause(1000);
+  await quickLoad(page);
   await app.loaded(window);
   const again = await until('the orc after the load', async () => orc(await foes()), 30);
   expect(again.entity.health).toBeLessThanOrEqual(hurt.entity.health);

@@ -2,7 +2,7 @@
 
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { App, pause, press, until, value } from '../drive/app';
+import { App, pause, press, quickLoad, until, value } from '../drive/app';
 import { KeyPlayer } from '../drive/keyPlayer';
 
 const PROVINCE = path.resolve('build/province');
@@ -63,8 +63,7 @@ test('a boat that is rowed and saved at sea is there after a load, with the play
   expect(rested.aboard).toMatchObject({ at: null });
 
   await press(page, 'KeyW:3000');
-  await press(page, 'F11');
-  await pause(1000);
+  await quickLoad(page);
   await app.loaded(window, 120);
   await pause(3000);
   const again = await saved();
@@ -128,8 +127,7 @@ test('pirates who have boarded are the same people after a load, and as hurt', a
     return { boarding, aboard, deck: (boats as SavedBoats).boats[0]! };
   };
   const before = await until('pirates on the deck', fight, 180);
-  await press(page, 'F11');
-  await pause(1000);
+  await quickLoad(page);
   await app.loaded(window, 240);
   const after = await until('the fight after the load', fight, 90);
   expect(after.boarding).toEqual(before.boarding);
