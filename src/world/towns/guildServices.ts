@@ -91,8 +91,8 @@ export class GuildServices {
       SellStolen: () => [this.#sells(site, t('guild.fence'), null, () => true, FENCE_QUALITY)],
       Library: () => [opens(t('guild.library'), () => this.#library(site))],
       Spymaster: () => [this.#secret()],
-      GiftOfArmour: () => [this.#armour(row, rank)],
-      GiftOfHouse: () => [this.#house(site, row)],
+      GiftOfArmour: () => this.#armour(row, rank),
+      GiftOfHouse: () => this.#house(site, row),
     } satisfies Partial<ServiceTopics>;
   }
 
@@ -156,45 +156,53 @@ export class GuildServices {
     };
   }
 
-  // --- Gifts, each given once
+  // --- Gifts, each given once. After the last one, members cannot ask for more.
+
+  #giftsOf({ key }: GuildRow): readonly string[] {
+    return membershipIn(this.world.player, key)?.gifts ?? [];
+  }
 
   #gives(row: GuildRow, gift: string, give: () => string | null): string {
     const membership = membershipIn(this.world.player, row.key);
-    if (!membership || membership.gifts?.includes(gift)) return t('guild.givenAlready');
-    const given = give();
+    const given = membership && give();
     if (!given) return t('guild.noGift');
-    membership.gifts = [...(membership.gifts ?? []), gift];
+    membership.gifts = [...this.#giftsOf(row), gift];
     return given;
   }
 
-  #armour(row: GuildRow, rank: number): TalkTopic {
+  #armour(row: GuildRow, rank: number): readonly TalkTopic[] {
     const { player } = this.world;
-    return {
-      label: t('guild.arms'),
-      answer: () => {
-        // A member may have several pieces due after more than one promotion.
-        const had = membershipIn(player, row.key)?.gifts ?? [];
-        const place = ARMS.findIndex((piece) => !had.includes(piece));
-        const piece = place < rank ? ARMS[place] : undefined;
-        if (!piece) return t('guild.givenAlready');
-        return this.#gives(row, piece, () => {
-          const item = makeByName(`${MATERIALS[Math.floor((place + 1) / 3)] ?? 'Steel'}:${piece}`);
-          addItemToList(player.items, item);
-          return t('guild.armed', { name: itemName(item) });
-        });
+    // A member may have several pieces due after more than one promotion.
+    const place = ARMS.findIndex((piece) => !this.#giftsOf(row).includes(piece));
+    const piece = ARMS[place];
+    if (!piece) return [];
+    return [
+      {
+        label: t('guild.arms'),
+        answer: () => {
+          if (place >= rank) return t('guild.givenAlready');
+          return this.#gives(row, piece, () => {
+            const item = makeByName(`${MATERIALS[Math.floor((place + 1) / 3)] ?? 'Steel'}:${piece}`);
+            addItemToList(player.items, item);
+            return t('guild.armed', { name: itemName(item) });
+          });
+        },
       },
-    };
+    ];
   }
 
-  #house(site: BuildingSite, row: GuildRow): TalkTopic {
-    return {
-      label: t('guild.house'),
-      answer: () =>
-        // In the shared world the rank is a chair, which the player may lose again.
-        this.world.others.highestReview < HEAD
-          ? t('knight.seatHouse', { officer: COUNCIL, master: HEAD })
-          : this.#gives(row, 'house', () => this.giveHouse(site)),
-    };
+  #house(site: BuildingSite, row: GuildRow): readonly TalkTopic[] {
+    if (this.#giftsOf(row).includes('house')) return [];
+    return [
+      {
+        label: t('guild.house'),
+        answer: () =>
+          // In the shared world the rank is a chair, which the player may lose again.
+          this.world.others.highestReview < HEAD
+            ? t('knight.seatHouse', { officer: COUNCIL, master: HEAD })
+            : this.#gives(row, 'house', () => this.giveHouse(site)),
+      },
+    ];
   }
 }
 
