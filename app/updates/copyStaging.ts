@@ -17,7 +17,7 @@ import path from 'node:path';
 import { makeFolder, writeAtomic } from '../lib/atomicFile';
 import { copyFolder } from './copies';
 import { APP_PACK, fail, type Manifest, type PackNames, RUNTIME_PACKS, sha256 } from './gameFormat';
-import { checkRoom, NoRoomError, stageFiles } from './gameStaging';
+import { asNoRoomError, checkRoom, NoRoomError, stageFiles } from './gameStaging';
 import { fetchRange } from './packRange';
 import { type PackAssets, packAssetsOf } from './releaseFiles';
 import type { LatestRelease, Releases } from './releases';
@@ -181,9 +181,9 @@ export async function stageCopy(copy: ReleaseCopy, options: CopyStagingOptions):
       if (part.folder === '' && !(statSync(program).mode & 0o100)) chmodSync(program, 0o755);
     }
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
-    rmSync(folder, { recursive: true, force: true });
-    throw new NoRoomError(needed);
+    const told = asNoRoomError(error, needed);
+    if (told instanceof NoRoomError) rmSync(folder, { recursive: true, force: true });
+    throw told;
   }
   deleteOthers(folder, wanted);
   return folder;

@@ -37,6 +37,10 @@ export function checkRoom(folder: string, files: readonly GameFile[]): number {
   return needed;
 }
 
+/** Another program has filled the disk meanwhile: the error becomes a `NoRoomError`. Others are returned as they are. */
+export const asNoRoomError = (error: unknown, needed: number): unknown =>
+  (error as NodeJS.ErrnoException | null)?.code === 'ENOSPC' ? new NoRoomError(needed) : error;
+
 /** Parallel requests. */
 export const FETCH_CONCURRENCY = 4;
 

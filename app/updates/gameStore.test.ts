@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import os from 'node:os';
@@ -13,6 +14,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type Pages, packFiles, seedOf } from '../../tools/release/pack';
 import { GAME_ENTRY, parseManifestFile } from './gameFormat';
 import type { RangeAnswer } from './gamePlan';
+import { NoRoomError } from './gameStaging';
 import { type GameStore, loadSeed, openGameStore } from './gameStore';
 
 const SHELL = 'a'.repeat(64);
@@ -123,6 +125,19 @@ test.each<[string, (answer: RangeAnswer) => RangeAnswer | Promise<RangeAnswer>, 
   await expect(stage(store, '1.1.0', spoil as (answer: RangeAnswer) => RangeAnswer)).rejects.toThrow(message);
   expect([store.state(), folders()]).toEqual([before, []]);
   same(store, INSTALLED);
+});
+
+test('if the disk fills up during a download, the needed room is reported and nothing is left', async () => {
+  const store = open();
+  const download = stage(store, '1.1.0', (answer) => {
+    // Every write to /dev/full fails as on a full disk. This is the temporary name of the first file.
+    const file = path.join(root, 'v1.1.0', 'files', `${GAME_ENTRY}.~${process.pid}`);
+    mkdirSync(path.dirname(file), { recursive: true });
+    symlinkSync('/dev/full', file);
+    return answer;
+  });
+  await expect(download).rejects.toBeInstanceOf(NoRoomError);
+  expect(folders()).toEqual([]);
 });
 
 test('an installed file that was modified is downloaded instead of copied', async () => {

@@ -17,7 +17,7 @@ import {
   type Seed,
 } from './gameFormat';
 import { type Digests, planUpdate, type UpdatePlan } from './gamePlan';
-import { checkRoom, type StageOptions, stageFiles } from './gameStaging';
+import { asNoRoomError, checkRoom, type StageOptions, stageFiles } from './gameStaging';
 import { isNewerRelease } from './versions';
 
 /** The number of failed manifests that are stored. */
@@ -158,10 +158,11 @@ export class GameStore {
     const plan = this.planFor(manifest);
     const from = this.version();
     this.staging.add(version);
+    let needed = 0;
     try {
       // Deleted first: an old index would make incomplete files look valid.
       rmSync(this.folderOf(version), { recursive: true, force: true });
-      checkRoom(this.root, [...plan.carry, ...plan.fetch]);
+      needed = checkRoom(this.root, [...plan.carry, ...plan.fetch]);
       const folder = this.filesOf(version);
       const sourceOf = (file: UpdatePlan['carry'][number]) =>
         path.join(file.from.own ? this.filesOf(from) : this.dist, file.from.path);
@@ -177,7 +178,7 @@ export class GameStore {
       return { version, bytes, files: own.size };
     } catch (error) {
       this.discard(`v${version}`);
-      throw error;
+      throw asNoRoomError(error, needed);
     } finally {
       this.staging.delete(version);
     }
