@@ -96,6 +96,11 @@ const SLOW = ERRAND.replace('killed 1 _orc_', 'clicked npc _giver_')
   .replace('\tend quest\n', '\n_late_ task:\n\tend quest\n')
   .replace('\nPlace _far_', '\nClock _late_ 1.00:00\nPlace _far_')
   .replace('\n\tplace foe', '\n\tstart timer _late_\n\tplace foe');
+/** The orc has to live. */
+const CATCH = ERRAND.replace(
+  '_done_ task:\n\tkilled 1 _orc_',
+  '_dead_ task:\n\tkilled 1 _orc_\n\n_met_ task:\n\tclicked npc _giver_\n\n_done_ task:\n\twhen _met_ and not _dead_',
+);
 const NEAR = ERRAND.replace('_far_ remote', '_near_ local').replace('at _far_', 'at _near_');
 const COURT = ERRAND.replace('remote house2', 'remote palace');
 const PAIR = ERRAND.replace(
@@ -144,6 +149,7 @@ function begin(rows = LIST) {
       HAUNT,
       THEFT,
       SLOW,
+      CATCH,
       NEAR,
       NEAR2: NEAR,
       PAIR,
@@ -235,6 +241,16 @@ it('forgets a quest that is paid and has nothing left to do', () => {
   engine.clickPerson(HOST.npc);
   expect([quest.won, engine.running('SLOW')]).toEqual([true, quest]);
   expect(firstToDo(engine, giver, player(5))).toBeNull();
+});
+
+it('a guild does not send the player back to a quest that cannot be won any more', () => {
+  const { engine } = begin('CATCH, FightersGuild, N, 0, 0, , 0, 0\n');
+  const giver = { ...HOST, group: 'FightersGuild' };
+  const quest = engine.setUp('CATCH', giver)!;
+  engine.startQuestImmediate(quest);
+  expect(firstToDo(engine, giver, player(5))).toBe(quest);
+  engine.handle({ kind: 'killed', uid: quest.uid, symbol: '_orc' });
+  expect([engine.running('CATCH'), firstToDo(engine, giver, player(5))]).toEqual([quest, null]);
 });
 
 /** A village that has only these houses. */

@@ -108,14 +108,16 @@ export function givesWork(engine: QuestEngine, giver: QuestGiver, player: Applic
 
 /** The unfinished quest of this giver, or of their guild if it has no other to offer. */
 export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
-  // After the reward, a quest may go on until its last clock has run out.
-  const running = [...engine.quests.values()].filter((quest) => !quest.won || nextStep(quest) !== null);
-  const own = running.find(({ questor }) => questor === giver.npc);
-  if (own || SOCIAL_GROUPS.includes(giver.group) || openOffers(engine, giver, player).length > 0)
-    return own ?? null;
+  const isSocial = SOCIAL_GROUPS.includes(giver.group);
+  // A quest may go on until its last clock has run out, after the reward or when it cannot be won any more. A guild has
+  // others who give work meanwhile.
+  const isToDo = (quest: Quest) => (isSocial && !quest.won) || nextStep(quest) !== null;
+  const running = [...engine.quests.values()];
+  const own = running.find((quest) => quest.questor === giver.npc && isToDo(quest));
+  if (own || isSocial || openOffers(engine, giver, player).length > 0) return own ?? null;
   const isOfGuild = ({ definition }: Quest) =>
     engine.library.rows.some(({ name, group }) => name === definition.key && group === giver.group);
-  return running.find(isOfGuild) ?? null;
+  return running.find((quest) => isOfGuild(quest) && isToDo(quest)) ?? null;
 }
 
 /** Random order, with quests already done last, the latest at the very end. */
