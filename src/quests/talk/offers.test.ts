@@ -11,6 +11,7 @@ import {
   firstToDo,
   givesWork,
   HouseOffers,
+  jobsOf,
   offerOf,
   offerQuest,
   openOffers,
@@ -322,11 +323,15 @@ it('offers no deadly quest if there is another', () => {
 it('offers no quest for whose spell the player lacks the magicka', () => {
   const { engine } = begin('NAP, MagesGuild, M, 0, 0\n');
   const giver = { ...HOST, group: 'MagesGuild' };
-  const draw = () => drawOffer(engine, giver, { ...player(1), rank: 0 })?.definition.key;
+  const novice = { ...player(1), rank: 0 };
+  const draw = () => drawOffer(engine, giver, novice)?.definition.key;
+  const listed = () => jobsOf(engine, giver, novice).map(({ name }) => name);
   engine.host.canAfford = () => false;
   expect(draw()).toBeUndefined();
+  expect(listed()).toEqual([]);
   engine.host.canAfford = (spell) => spell === SPELLS.find(({ name }) => name === 'Sleep')?.id;
   expect(draw()).toBe('NAP');
+  expect(listed()).toEqual(['NAP']);
 });
 
 it('offers new quests before those already done, and none again within a week', () => {

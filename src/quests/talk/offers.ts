@@ -6,7 +6,8 @@ import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { NpcFacts, QuestText } from '../questHost';
 import type { PackRow } from '../script/packList';
-import { isCastable, isDeadly, termsOf } from './terms';
+import { createStatement } from '../statements/registry';
+import { isDeadly, termsOf } from './terms';
 
 export interface QuestGiver extends NpcFacts {
   /** The group in the lists for which they offer quests. */
@@ -120,6 +121,16 @@ export function firstToDo(engine: QuestEngine, giver: QuestGiver, player: Applic
   return running.find((quest) => isOfGuild(quest) && isToDo(quest)) ?? null;
 }
 
+/** Whether the player has enough magicka for the spells that the quest asks for. */
+function isCastable({ library, host }: QuestEngine, { name }: PackRow): boolean {
+  const lines = library.definition(name)?.tasks.flatMap((task) => task.lines) ?? [];
+  return lines.every(({ text }) => {
+    const action = createStatement(text);
+    if (action?.typeName !== 'CastSpellDo') return true;
+    return host.canAfford(library.tablesOf(name).id('spells', String(action.fields['spell'])) ?? -1);
+  });
+}
+
 /** Random order, with quests already done last, the latest at the very end. */
 function newFirst({ ended, host }: QuestEngine, rows: readonly PackRow[]): readonly PackRow[] {
   const lots = rows.map((row) => {
@@ -158,9 +169,9 @@ export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applic
   const same = standingOffers(engine, giver).find(isOpen);
   if (same) return same;
   let deadly: Quest | null = null;
-  for (const { name } of newFirst(engine, rows)) {
-    const quest = engine.setUp(name, giver);
-    if (!quest || !isCastable(quest)) continue;
+  for (const row of newFirst(engine, rows)) {
+    const quest = isCastable(engine, row) ? engine.setUp(row.name, giver) : null;
+    if (!quest) continue;
     if (!isDeadly(quest, player.level)) return keepOffer(engine, giver, quest);
     deadly ??= quest;
   }
@@ -197,7 +208,7 @@ export class HouseOffers {
 export const jobsOf = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
   SOCIAL_GROUPS.includes(giver.group) || !givesWork(engine, giver, player)
     ? []
-    : openOffers(engine, giver, player);
+    : openOffers(engine, giver, player).filter((row) => isCastable(engine, row));
 
 /** Shows the offer with its reward, destination and danger. */
 export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Applicant, 'level'>): void {

@@ -121,12 +121,6 @@ function metalFor(quest: Quest): string {
 /** Whether the quest may kill a player of this level. */
 export const isDeadly = (quest: Quest, level: number): boolean => dangerOf(quest, level) === 'deadly';
 
-/** Whether the player has enough magicka for the spells that the quest asks for. */
-export const isCastable = ({ tasks, tables, host }: Quest): boolean =>
-  [...namedIn(tasks.values(), ['CastSpellDo'], 'spell')].every((spell) =>
-    host.canAfford(tables.id('spells', String(spell)) ?? -1),
-  );
-
 /** The text for a player of this level. */
 export function termsOf(quest: Quest, level: number): string {
   const metal = metalFor(quest);
