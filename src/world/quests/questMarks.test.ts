@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { start } from '../../quests/machine/testQuest';
 import type { QuestSite } from '../../quests/questHost';
+import { findPlaces } from '../../ui/map/mapPlaces';
 import { testWorld } from '../testWorld';
-import { questMarks, wayOutdoors, wayTo } from './questMarks';
+import { questMarks, questsOnMap, wayOutdoors, wayTo } from './questMarks';
 import { QuestPeople } from './questPeople';
 
 const people = new QuestPeople(testWorld({}));
@@ -59,4 +60,13 @@ test('people in a house tell the way from its door, which the tracker does not s
   const site = start('').quest.getPlace('_house')!.siteDetails;
   const world = townWith(site, 'interior');
   expect([wayOutdoors(world, site), wayTo(world, site)]).toEqual(['70 m, north-east', null]);
+});
+
+test('the travel map finds the town of an errand by its name before a mine that is called after it', () => {
+  const goal = start('').quest.getPlace('_house')!.siteDetails;
+  const host = { regionText: (name: string) => name };
+  const marks = questsOnMap({ goal, otherGoals: [] }, host, { pixelOf: () => ({ x: 1, y: 1 }) });
+  const mine = { name: `${goal.locationName} Mine` };
+  const [first] = findPlaces([mine, ...marks], goal.locationName, () => '');
+  expect(first).toBe(marks[0]);
 });

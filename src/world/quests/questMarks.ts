@@ -114,6 +114,8 @@ export function questsOnMap(
 ): readonly MapPlace[] {
   const place = (site: QuestSite): MapPlace => ({
     name: t('quest.onMap', { place: townNameOf(site) }),
+    // The search finds the place by its name alone.
+    storedName: site.locationName,
     region: host.regionText(site.regionName),
     kind: 'spots',
     rank: 1,
