@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest';
+import { MINUTES_PER_DAY } from '../../../core/clock';
+import { FACTION } from '../../../core/codes/factions';
+import { GUILDS } from '../../../rules/guilds/guilds';
+import { REVIEW_INTERVAL_DAYS, review } from '../../../rules/guilds/reviews';
 import { equipItem } from '../../../rules/items/equip';
 import { ITEM_GROUPS } from '../../../rules/items/item';
 import { makeByName, makeItem } from '../../../rules/items/makeItem';
@@ -58,4 +62,15 @@ test('a player sees what a quest gives, but not again what they have picked up',
   answers.addToPack(found(), THING);
   stop();
   expect(lines).toEqual(['Received: 864 gold', 'Received: Ring']);
+});
+
+test('a guild that admits a player after a failure does not expel them for it', () => {
+  const { player, answers } = carrying({ factionReputation: { [FACTION.DarkBrotherhood]: -100 } });
+  const guild = GUILDS.find(({ faction }) => faction === FACTION.DarkBrotherhood)!;
+  for (const skill of guild.skills) player.skills[skill] = 40;
+  answers.joinGuild('DarkBrotherHood');
+  const verdicts = [1, 2].map((times) =>
+    review(player, guild, times * REVIEW_INTERVAL_DAYS * MINUTES_PER_DAY),
+  );
+  expect(verdicts).toEqual([null, null]);
 });

@@ -7,7 +7,7 @@ import { attributeOf, skillOf } from '../../../rules/character/attributes';
 import { raceOf } from '../../../rules/character/races';
 import { ATTRIBUTES, SKILLS } from '../../../rules/entity';
 import { reputationWith } from '../../../rules/guilds/factions';
-import { membershipIn } from '../../../rules/guilds/guilds';
+import { GUILDS, membershipIn } from '../../../rules/guilds/guilds';
 import { ITEM_GROUPS, type ItemRecord, mayPartWith } from '../../../rules/items/item';
 import { takeOut } from '../../../rules/items/pack';
 import { countOf } from '../../../rules/items/stacks';
@@ -105,10 +105,13 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
     },
     // Passing the guild's own test is enough, whatever its rules require.
     joinGuild: (group) => {
-      const guild = JOINED_BY_LETTER[group];
-      if (!guild || membershipIn(player(), guild)) return;
-      const membership = { guild, rank: 0, joinedAt: world.clock.ownMinutes };
+      const row = GUILDS.find(({ key }) => key === JOINED_BY_LETTER[group]);
+      if (!row || membershipIn(player(), row.key)) return;
+      const membership = { guild: row.key, rank: 0, joinedAt: world.clock.ownMinutes };
       player().guilds = [...(player().guilds ?? []), membership];
+      // Whoever reports too early loses more than they can regain before the guild's reviews, and is invited only once.
+      const standing = Math.max(0, reputationWith(player(), row.faction));
+      player().factionReputation = { ...player().factionReputation, [row.faction]: standing };
       hudText(t('guild.housesKnown', { key: keyOf('automap') }));
     },
     makeIll: (disease) => void contractDisease(player(), disease, world.clock.ownMinutes, random),
