@@ -162,6 +162,9 @@ export class QuestEngine implements QuestCommons {
         giversAt: [questor?.site, ...[...this.quests.values()].map(({ giver }) => giver?.home)].flatMap(
           (site) => site ?? [],
         ),
+        othersAt: [...this.quests.values(), ...this.offers.map(({ quest }) => quest)].flatMap((other) => [
+          ...other.sites(),
+        ]),
         // Nobody gives two quests at once, so their own offers may use the same places.
         isTaken: (mapId, buildingKey) =>
           this.usesSite(mapId, buildingKey, replaced) ||

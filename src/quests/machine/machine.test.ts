@@ -129,6 +129,21 @@ describe('a text', () => {
     expect(quest.getPerson('_friend')?.home?.buildingName).toBe('Mill House');
   });
 
+  it('uses no house with the name of one to which another errand leads, if there are others', () => {
+    const { engine } = start('', { people: 'Place _house_ local house2\n' });
+    const { findSite } = engine.host;
+    const houses = ['Ash House', 'Ash House', 'Mill House'];
+    engine.host.findSite = (query) => {
+      const free = houses.findIndex((_, key) => !query.isTaken(1, key));
+      return free < 0
+        ? null
+        : { ...findSite(query)!, mapId: 1, buildingKey: free, buildingName: houses[free]! };
+    };
+    const nextHouse = () =>
+      engine.startQuestImmediate(engine.setUp('T')!).getPlace('_house')?.siteDetails.buildingName;
+    expect([nextHouse(), nextHouse(), nextHouse()]).toEqual(['Ash House', 'Mill House', 'Ash House']);
+  });
+
   it('uses another type of house in a town without the one that it wants', () => {
     const { engine } = start('', { people: 'Place _house_ local house4\n' });
     const { findSite } = engine.host;

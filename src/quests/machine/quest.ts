@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick } from '../../core/random';
-import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
+import type { FoeOrders, QuestHost, QuestRef, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { Declaration, QuestDefinition, Variant } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
@@ -291,17 +291,18 @@ export class Quest {
     return this.resource('Clock', symbol);
   }
 
+  /** Its places, and the homes of people who are there. */
+  *sites(): Generator<QuestSite> {
+    for (const resource of this.resources.values()) {
+      if (resource.kind === 'Place') yield resource.siteDetails;
+      else if (resource.kind === 'Person' && resource.at !== null && resource.home) yield resource.home;
+    }
+  }
+
   /** Whether it uses a building, or one of its people lives there. */
   usesSite(mapId: number, buildingKey: number): boolean {
-    for (const resource of this.resources.values()) {
-      const site =
-        resource.kind === 'Place'
-          ? resource.siteDetails
-          : resource.kind === 'Person' && resource.at !== null
-            ? resource.home
-            : null;
-      if (site?.mapId === mapId && site.buildingKey === buildingKey) return true;
-    }
+    for (const site of this.sites())
+      if (site.mapId === mapId && site.buildingKey === buildingKey) return true;
     return false;
   }
 

@@ -40,6 +40,8 @@ export interface SetUp {
   readonly questor: NpcFacts | null;
   /** Where the questor and the givers of running quests wait for the player. */
   readonly giversAt: readonly QuestSite[];
+  /** Where other quests lead that the player has, or was offered today. */
+  readonly othersAt: readonly QuestSite[];
   isTaken(mapId: number, buildingKey: number): boolean;
 }
 
@@ -200,9 +202,9 @@ class SiteFinder {
     farAfield: boolean,
   ): QuestSite | null {
     const { host } = this.quest;
-    const { giversAt } = this.wanted;
+    const { giversAt, othersAt } = this.wanted;
     const isHouse = place.kind === 'building' && (place.type < 0 || place.type >= BUILDING.House1);
-    const known = [...this.chosen, ...this.homes, ...giversAt];
+    const known = [...this.chosen, ...this.homes, ...giversAt, ...othersAt];
     const search = (chosen: readonly QuestSite[], isShared = false, draws = 5): QuestSite | null => {
       const site = host.findSite({
         ...place,
