@@ -20,7 +20,7 @@ it('texts are joined as the language does', () => {
   expect(joined()).toEqual(['Pays 5。Who goes?“No.”Nobody。', 'FordのThe BellのAnn']);
 });
 
-const ENDED = ['«\u00a0Non\u00a0!\u00a0»', '»Nej!«', 'Ποιος;', '„Nein!“', '（はい。）'];
+const ENDED = ['«\u00a0Non\u00a0!\u00a0»', '»Nej!«', 'Ποιος;', '„Nein!“', '（はい。）', '(+9 XP)'];
 it.each(ENDED)('%s gets no second end mark', (text) => expect(sentences(text)).toBe(text));
 
 it.each([

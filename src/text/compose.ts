@@ -14,9 +14,12 @@ export const withNote = (text: string, note: string): string => t('text.aside', 
 export const quoted = (text: string): string => t('text.quoted', { text });
 
 /** Greek asks with a semicolon, French has a space before the closing quotation mark, and Danish closes with `«`. */
-const HAS_END_MARK = /[.!?;…。！？]["'”’»«“」』)）\s]*$/u;
+const HAS_END_MARK = /[.!?;…。！？]["'”’»«“」』)）\s]*$|^[(（][^()（）]*[)）]$/u;
 
-/** Sentences in a row. Empty ones are left out, and those without an end mark get a full stop. */
+/**
+ * Sentences in a row. Empty ones are left out, and those without an end mark get a full stop, unless they are in
+ * brackets.
+ */
 export const sentences = (...texts: readonly (string | false | null | undefined)[]): string =>
   texts
     .flatMap((text) => text || [])

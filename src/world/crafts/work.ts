@@ -301,7 +301,7 @@ export class Work {
     const learnt = learn(record.practice, profession, xp);
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count)));
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
-    hudText(sentences(t('prof.gathered', { things }), lesson));
+    hudText(sentences(t('combat.taken', { things }), lesson));
     if (carriesGoods() && piecesOn(record.goods.bag) >= BAG_CAPACITY) hudText(t('prof.bagFull'));
     const risen = newRanksText(practice, record.practice);
     if (risen) hudText(risen);
