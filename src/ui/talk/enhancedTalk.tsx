@@ -45,6 +45,11 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
       for (const stop of stops) stop();
     };
   }, []);
+  // The whole answer must be visible. The sheet grows upwards, so the topics stay where they are.
+  useLayoutEffect(() => {
+    const answer = [...(log.current?.querySelectorAll('p') ?? [])].at(-1);
+    log.current?.style.setProperty('--answer', `${answer?.offsetHeight ?? 0}px`);
+  }, [said.length]);
   return (
     <Window
       title={host.name}
