@@ -74,9 +74,8 @@ export class HomeLife {
     const week = Math.floor(clock.worldMinutes / MINUTES_PER_DAY / 7);
     const seed = seedHere(nameSeed, site.location.mapTableData.mapId, site.key);
     const pieces = furnitureOnSale(quality, seededRandom(seed + week * 7919));
-    const title = t('serve.trade');
     return {
-      label: title,
+      label: t('decor.page.pieces'),
       answer: () => {
         showServices({
           title: world.buildingName(site),
