@@ -149,7 +149,7 @@ function ProfessionPage({
           {t('prof.page.rankNext', {
             rankName: t(`prof.rank.${rank + 1}`),
             rank: levelOfRank(rank + 1),
-            next: t('prof.page.xp', { xp, next: xpAt(levelOfRank(rank + 1)) }),
+            next: t('prof.page.xpMaster', { xp: xpAt(levelOfRank(rank + 1)) }),
           })}
         </p>
       )}
