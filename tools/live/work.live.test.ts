@@ -64,6 +64,7 @@ test('with an axe and a net the player can make a bow to sell and catch a meal',
   await app.choose('Make');
   while (await app.read<boolean>('document.querySelector(".trial") !== null')) await app.press('Space:4000');
   await app.waitForText('Short Bow, ');
+  expect(await app.read('document.querySelector(".workbench").textContent')).not.toContain('the first time');
   await leave();
   expect(await carried()).toContain('Short Bow');
   expect(await app.goThrough('Way out', 'exterior')).toBe(true);

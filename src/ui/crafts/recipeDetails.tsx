@@ -2,7 +2,7 @@
 
 import { useMemo } from 'preact/hooks';
 import { isHunted } from '../../rules/crafts/catches';
-import { craftXpText } from '../../rules/crafts/craftXp';
+import { craftResultText, craftXpText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
   countMade,
@@ -176,6 +176,9 @@ export function RecipeDetails(props: {
   const margin = marginOf(work.practice, profession, recipe.rank);
   const lesson = () => {
     if (isAtLimit(work.practice, profession)) return limitText(work.practice);
+    // Only the first one has a bonus.
+    if (work.made.has(recipe.key))
+      return craftResultText(null, { xp: xpOf(recipe, bench, 'quick', false) }, t(`prof.name.${profession}`));
     if (recipe.act === 'brew') return brewXpText(recipe, bench);
     const rank = rankIn(work.practice, profession);
     return craftXpText(pieceFor(recipe, bench), rank, t(`prof.name.${profession}`));
