@@ -16,7 +16,7 @@ import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
 import { newsOf, type QuestNews, trackChanges } from './together';
 import { runTasks } from './update';
-import { isFromHome, learnPlaces, waitAt } from './whereabouts';
+import { isFromHome, learnPlaces, updateDrops, waitAt } from './whereabouts';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MAX_RUN_OUTS = 50;
@@ -468,6 +468,7 @@ export class QuestEngine implements QuestCommons {
     if (quest.questComplete) return;
     this.advance(quest, events);
     learnPlaces(quest);
+    updateDrops(quest);
     const isOver = quest.ending && quest.questions.length === 0;
     if (trackChanges(quest)) {
       const news = isOver ? newsOf(quest) : null;

@@ -932,3 +932,13 @@ start task _met_
     expect(play.engine.flags.has(31)).toBe(true);
   });
 });
+
+it('lets the player put down an item only where the quest wants it, as it would be lost elsewhere', () => {
+  const { game, go } = start('get item _thing_\n\n_left_ task:\ndropped _thing_ at _house_\nend quest\n');
+  const { hero } = game;
+  const canPutDown = (place: string | null) => {
+    go(place);
+    return hero.items.find(({ quest }) => quest?.symbol === '_thing')?.quest?.drops === true;
+  };
+  expect([null, '_house', '_cave', '_house'].map(canPutDown)).toEqual([false, true, false, true]);
+});

@@ -381,8 +381,7 @@ export class Quest {
   }
 
   putIntoPack({ symbol, record }: ItemResource): void {
-    const ref = this.ref(symbol);
-    this.host.addToPack(record, this.isToBeDropped(symbol) ? { ...ref, drops: true } : ref);
+    this.host.addToPack(record, this.ref(symbol));
   }
 
   /** Whether the quest needs an item for nothing after paying it, so that the player may sell it at once. */

@@ -77,6 +77,23 @@ export function learnPlaces(quest: Quest): void {
   }
 }
 
+/** Lets the player put down what the quest wants left here. Anywhere else it could be lost. */
+export function updateDrops(quest: Quest): void {
+  const { commons, host } = quest;
+  for (const item of quest.resources.values()) {
+    if (item.kind !== 'Item' || item.at !== 'pack' || !quest.isToBeDropped(item.symbol)) continue;
+    const ref = quest.ref(item.symbol);
+    const isWantedHere = [...quest.tasks.values()].some(({ conditions }) =>
+      conditions.some(({ typeName, fields }) => {
+        const isFor = typeName === 'DroppedItemAtPlace' && fields['item'] === item.symbol;
+        const site = isFor ? quest.getPlace(String(fields['place']))?.siteDetails : undefined;
+        return site !== undefined && isAtSite(commons.here, site);
+      }),
+    );
+    if (host.carriesQuestItem(ref)) host.addToPack(item.record, isWantedHere ? { ...ref, drops: true } : ref);
+  }
+}
+
 /**
  * Whether quests have moved a person away from home. If one quest only hides them while another waits for a talk with
  * them, they stay; otherwise an unrelated quest could block the other.
