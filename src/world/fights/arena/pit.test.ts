@@ -24,10 +24,12 @@ function openPit(hour: number) {
     entry.state = entry.state === 'start' ? 'end' : 'start';
   };
   const left: number[] = [];
+  const faced: number[] = [];
   const world = testWorld({
     player,
     clock,
     body: { pos: CELL, place: () => {} },
+    control: { face: (yaw: number) => faced.push(yaw) },
     played: new Emitter(),
     data: { maps: { getRegionIndex: () => 0, getRegion: () => ({ storedName: 'Vidadadi' }) } },
     streamer: { current: { x: 0, y: 0 } },
@@ -44,7 +46,7 @@ function openPit(hour: number) {
     marked: () => spot,
     stage: { doors: new Map([['cell', { entry, toggle, position: [2, 0, 0] }]]) },
   };
-  const house = { scene, enter: async () => true, mark: () => ({ position: [30, 0, 0], yaw: 0 }) };
+  const house = { scene, enter: async () => true, mark: () => ({ position: [30, 0, 0], yaw: 1 }) };
   const fights = { stage: null } as unknown as Fights;
   const keepers = new Keepers(world, fights, house as unknown as ArenaHouse);
   /** The player wins each bout at once. */
@@ -63,7 +65,7 @@ function openPit(hour: number) {
     clock.ownMinutes = day * MINUTES_PER_DAY + time * 60;
     pit.update(0.1);
   };
-  return { pit, player, clock, entry, left, lines, at };
+  return { pit, player, clock, entry, left, faced, lines, at };
 }
 
 it.each([
@@ -112,4 +114,12 @@ it('counts the wins that the sentence demands, and no more', () => {
   at(1, 14);
   const won = t('arena.pit.won', { wins: 1, need: 1 });
   expect(lines.filter((line) => line === won)).toHaveLength(2);
+});
+
+it('a prisoner who is brought to the sand faces the opponent', () => {
+  const { pit, player, clock, faced, at } = openPit(9);
+  pit.term = beginTerm(player, 1, clock.ownMinutes);
+  at(0, 9);
+  at(0, 14);
+  expect(faced).toEqual([1]);
 });

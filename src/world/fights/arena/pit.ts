@@ -324,7 +324,7 @@ export class Pit {
   }
 
   async #fight(scene: InnerScene, term: PitTerm): Promise<void> {
-    const { player, body } = this.world;
+    const { player, body, control } = this.world;
     const day = dayOfTerm(term, this.#now);
     // The question about this call would otherwise open after the bout.
     this.#untilChoice = Number.POSITIVE_INFINITY;
@@ -332,7 +332,9 @@ export class Pit {
     term.fights = true;
     lendPitArms(player);
     hudText(t('arena.pit.armed'));
-    body.place([...this.house.mark(scene, OWN_SIDE).position]);
+    const { position, yaw } = this.house.mark(scene, OWN_SIDE);
+    body.place([...position]);
+    control.face(yaw);
     const { foes } = TIERS[Math.min(TIERS.length - 1, Math.floor(player.level / 4))]!;
     const over = () => {
       term.fights = false;
