@@ -192,6 +192,18 @@ export interface Verdict extends Sentence {
 
 /** Fraction of the sentence after a guilty plea. */
 const GUILTY_PLEA_FACTOR = 0.6;
+
+/** The sentence of a character who is found guilty after this plea. */
+export function sentenceAfter(
+  character: Pick<Entity, 'legal' | 'level'>,
+  region: number,
+  plea: Plea,
+): Sentence {
+  const { gold, days } = sentenceFor(character, region);
+  const share = plea === 'guilty' ? GUILTY_PLEA_FACTOR : 1;
+  return { gold: Math.ceil(gold * share), days: Math.ceil(days * share) };
+}
+
 const FAILED_DENIAL_PENALTY = 3;
 const [LEAST_CHANCE, GREATEST_CHANCE] = [3, 85];
 
@@ -214,7 +226,6 @@ export function hearCourt(
   now: number,
   random: RandomSource,
 ): Verdict {
-  const { gold, days } = sentenceFor(character, region);
   const free = plea === 'notGuilty' && random() * 100 < believedChance(character, region);
   if (free) {
     const verdict = { kind: 'free', gold: 0, days: 0, banished: false } as const;
@@ -222,9 +233,8 @@ export function hearCourt(
     return verdict;
   }
   if (plea === 'notGuilty') changeLegalReputation(character, region, -FAILED_DENIAL_PENALTY);
-  const share = plea === 'guilty' ? GUILTY_PLEA_FACTOR : 1;
   const banished = standingIn(character, region).reputation <= BANISHED_BELOW;
-  return { kind: 'guilty', gold: Math.ceil(gold * share), days: Math.ceil(days * share), banished };
+  return { kind: 'guilty', ...sentenceAfter(character, region, plea), banished };
 }
 
 /**

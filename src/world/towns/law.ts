@@ -27,6 +27,7 @@ import {
   promiseToLeave,
   recordChallenge,
   recordRelease,
+  sentenceAfter,
   sentenceFor,
   settle,
   silenceWitness,
@@ -38,6 +39,7 @@ import { racialSuppressCrime } from '../../rules/magic/lycanthropy';
 import { pay } from '../../rules/shops/services';
 import type { Creature } from '../../scenes/people/creatures';
 import { saveGame } from '../../systems/saves/saveGame';
+import { withNote } from '../../text/compose';
 import { listText, t } from '../../text/textManager';
 import type { LawLine } from '../../ui/character/sheetHost';
 import { showCutscene } from '../../ui/journal/cutscene';
@@ -358,7 +360,8 @@ export class Law {
     const { gold, days } = sentenceFor(player, region);
     const told = { region: this.#regionName(region), crimes: this.#chargesIn(region), gold, days };
     const chance = believedChance(player, region);
-    const buttons = [t('law.guilty'), t('law.notGuilty', { chance })];
+    const admitted = t('trade.price', { gold: sentenceAfter(player, region, 'guilty').gold });
+    const buttons = [withNote(t('law.guilty'), admitted), t('law.notGuilty', { chance })];
     const answer = await inCourt(t('law.charges', told), buttons);
     if (answer < 0) return;
     const plea = answer === 0 ? 'guilty' : 'notGuilty';
