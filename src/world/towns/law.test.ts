@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { MINUTES_PER_DAY } from '../../core/clock';
+import { MINUTES_PER_DAY, WorldClock } from '../../core/clock';
 import { GUARD_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import { ISLANDS } from '../../land/places/placeNames';
@@ -14,6 +14,8 @@ import type { Arena } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { Law } from './law';
+
+vi.mock('../../ui/journal/cutscene', () => ({ showCutscene: async () => 0 }));
 
 it('guards do not wait before the house in which the player has escaped them', async () => {
   const player = testCharacter();
@@ -171,5 +173,33 @@ it('the player is told once when a banishment is over', () => {
   played.emit(1);
   played.emit(1);
   expect(told).toEqual([t('law.readmitted', { region: t('place.islands') })]);
+  law.end();
+});
+
+it('a player whom the watch has beaten comes out of the cell well', async () => {
+  const player = testCharacter();
+  charge(player, 1, 'Assault');
+  player.health = 0;
+  const clock = new WorldClock(0);
+  const moveTo = vi.fn(async () => {});
+  const world = testWorld({
+    player,
+    clock,
+    moveTo,
+    life: { over: false },
+    sharesLand: false,
+    played: new Emitter(),
+    departing: new Emitter(),
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1, getRegion: () => null, placeOn: () => null } },
+  });
+  world.combat.isPlayerDown.answer('fights', () => false);
+  const fights = { lastStruckBy: { owner: 'watch' }, dismissWatch() {}, weapon: { arm: { sheathe() {} } } };
+  const life = { catchUp() {} } as unknown as PlayerLife;
+  const arena = { daysOwed: 0, isHere: false } as Arena;
+  const law = new Law(world, fights as unknown as Fights, life, arena, { helpAllUp() {} });
+  expect(world.combat.savedFromDeath.first()).toBe(true);
+  await vi.waitFor(() => expect(moveTo).toHaveBeenCalled());
+  expect(player.health).toBe(player.maxHealth);
   law.end();
 });

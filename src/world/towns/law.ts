@@ -10,6 +10,7 @@ import { ISLANDS, nameOfRegionNumber } from '../../land/places/placeNames';
 import { uncoated } from '../../life/towns/coats';
 import { getOutOfPractice } from '../../rules/character/practise';
 import { skillName } from '../../rules/character/skills';
+import { heal, restoreFatigue, restoreMagicka } from '../../rules/character/vitals';
 import {
   banishedFor,
   believedChance,
@@ -421,6 +422,9 @@ export class Law {
     const { player, clock } = this.world;
     // Those who came along poisoned must not die in the cell. In the shared world, time passes during the scene.
     endLastingDamage(player);
+    heal(player, player.maxHealth);
+    restoreFatigue(player, player.maxFatigue);
+    restoreMagicka(player, player.maxMagicka);
     const rusty = getOutOfPractice(player, days).map(skillName);
     const rows = [
       t('law.inCell'),
