@@ -32,7 +32,7 @@ const MAX_REPUTATION = 100;
 const BANISHED_BELOW = -70;
 const BANISHED_DAYS = 60;
 /** Hours without arrest after a court or a promise to leave. */
-const GRACE_HOURS = 2;
+export const GRACE_HOURS = 2;
 const PARDON_BASE_PRICE = 600;
 /** A second pardon within this many game minutes costs double. */
 const REPEAT_PARDON_WITHIN = 360 * MINUTES_PER_DAY;

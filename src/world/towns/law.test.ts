@@ -203,3 +203,33 @@ it('a player whom the watch has beaten comes out of the cell well', async () => 
   expect(player.health).toBe(player.maxHealth);
   law.end();
 });
+
+it('a banished player whom a guard sells a pardon is told that they may stay', async () => {
+  const player = testCharacter();
+  player.gold = 5000;
+  settle(player, 1, { kind: 'guilty', gold: 0, days: 0, banished: true }, 0);
+  const world = testWorld({
+    player,
+    played: new Emitter(),
+    departing: new Emitter(),
+    clock: { ownMinutes: MINUTES_PER_DAY },
+    controller: { mode: 'exterior' },
+    streamer: { current: { x: 0, y: 0 } },
+    data: { maps: { getRegionIndex: () => 1, getRegion: () => null } },
+    townHere: () => ({ plan: { location: { mapTableData: { locationType: 0 } } } }) as never,
+    playAt: () => {},
+  });
+  const law = new Law(world, {} as Fights, {} as PlayerLife, {} as Arena, { helpAllUp() {} });
+  const told: string[] = [];
+  onTestFinished(onHudText((line) => told.push(line)));
+  onTestFinished(
+    registerPresenter(({ answer }) => {
+      queueMicrotask(() => answer(0));
+      return true;
+    }),
+  );
+  world.talk.begins.first({ flat: { archive: GUARD_ARCHIVE, record: 0 }, position: [0, 0, 0] } as never);
+  await vi.waitFor(() => expect(player.gold).toBeLessThan(5000));
+  expect(told).toEqual([t('law.readmitted', { region: t('pause.law.region', { i: 1 }) })]);
+  law.end();
+});

@@ -18,6 +18,7 @@ import {
   charge,
   crimeName,
   endBanishments,
+  GRACE_HOURS,
   hasPromised,
   hearCourt,
   isWanted,
@@ -252,7 +253,7 @@ export class Law {
     const days = banishedFor(player, region, now);
     // A player who has promised to leave and is still here must go to court.
     const isLiar = hasPromised(player, region);
-    const goes = t(isLiar ? 'law.come' : 'law.leave');
+    const goes = isLiar ? t('law.come') : withNote(t('law.leave'), t('rest.takes', { n: GRACE_HOURS }));
     const text = t(isLiar ? 'law.promised' : 'law.banished', { region: this.#regionName(region), days });
     const pardon = player.gold >= gold ? [t('law.pardon', { gold })] : [];
     const buttons = [...pardon, t('law.resist'), t('law.run'), goes];
@@ -261,8 +262,9 @@ export class Law {
     if (answer === undefined) return;
     if (answer === t('law.resist')) this.#resist(region);
     else if (answer === t('law.run')) this.#escape(region);
-    else if (answer !== goes) buyPardon(player, region, now);
-    else if (!isLiar) promiseToLeave(player, region, now);
+    else if (answer !== goes) {
+      if (buyPardon(player, region, now)) hudText(t('law.readmitted', { region: this.#regionName(region) }));
+    } else if (!isLiar) promiseToLeave(player, region, now);
     else {
       this.#charge('Trespassing', region);
       await this.#court(region);
