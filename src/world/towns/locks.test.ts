@@ -3,7 +3,7 @@ import { start } from '../../quests/machine/testQuest';
 import { spellOf } from '../../rules/magic/spells';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
-import { openLocks } from './locks';
+import { lockLabel, openLocks } from './locks';
 
 const hudText = vi.hoisted(() => vi.fn());
 vi.mock('../../ui/notify', () => ({ hudText }));
@@ -21,4 +21,11 @@ test.each([
   openLocks(world, {} as never);
   world.events.spellCast.emit(spellOf(OPEN)!, null);
   expect(hudText).toHaveBeenCalledTimes(told);
+});
+
+test('a door whose lock broke the wire names the skill for the next attempt', () => {
+  const player = testCharacter();
+  const failedSkill = player.skills.Lockpicking;
+  const label = lockLabel(testWorld({ player }), 'Locked door', { currentLockValue: 5, failedSkill });
+  expect(label).toContain(`Lockpicking ${failedSkill + 1}`);
 });

@@ -10,6 +10,7 @@ import {
   needsMoreSkill,
   workLock,
 } from '../../rules/character/locks';
+import { skillName } from '../../rules/character/skills';
 import { RANGE } from '../../rules/entity';
 import { USE_REACH } from '../../scenes/things';
 import { buzz } from '../../systems/input/haptics';
@@ -29,7 +30,10 @@ const SPELL_REACH = 25;
 export function lockLabel(world: WorldRuntime, name: string, lock: DoorLock): string {
   const { player } = world;
   if (lock.currentLockValue > MAX_PICKABLE_LOCK) return t('locks.name.held', { name });
-  if (needsMoreSkill(player, lock)) return t('locks.name.beyond', { name });
+  if (needsMoreSkill(player, lock)) {
+    const value = (lock.failedSkill ?? 0) + 1;
+    return t('locks.name.beyond', { name, skill: skillName('Lockpicking'), value });
+  }
   return t('locks.name.chance', { name, chance: chanceAgainst(player, lock, { by: 'picks' }) });
 }
 
