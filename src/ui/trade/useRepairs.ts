@@ -41,6 +41,7 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
   const own = sorted(repairable(customer, smith.quality));
   const shelves = sorted(piecesWith(customer, smith, minute));
   const priceOf = (item: ItemRecord) => repairPrice(customer, item, smith.quality);
+  const hoursFor = (item: ItemRecord) => Math.ceil(repairMinutes(item) / 60);
   const wanted = own.filter((item) => staged.value.has(item));
   const isLeft = (item: ItemRecord) => shelves.includes(item);
 
@@ -62,7 +63,7 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     notice.say();
   };
   const deal = () => {
-    const hours = Math.ceil(Math.max(...wanted.map(repairMinutes)) / 60);
+    const hours = Math.max(...wanted.map(hoursFor));
     if (!leaveForRepair(customer, wanted, smith, minute)) {
       notice.refuse(t('trade.refuse.tooPoor'));
       return;
@@ -84,7 +85,9 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     first: own[0] ?? shelves[0],
     sum: wanted.reduce((sum, item) => sum + priceOf(item), 0),
     valueText: (item) =>
-      isLeft(item) ? repairText(item, minute) : t('trade.price', { gold: priceOf(item) }),
+      isLeft(item)
+        ? repairText(item, minute)
+        : `${t('trade.price', { gold: priceOf(item) })} · ${t('repair.hours', { hours: hoursFor(item) })}`,
     pressText: (item) => {
       if (isLeft(item)) return repairDone(item, minute) ? t('repair.fetch') : '';
       return t(staged.value.has(item) ? 'trade.putBack' : 'keys.window.choose');
