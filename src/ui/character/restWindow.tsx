@@ -43,20 +43,16 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
   const hours = useSignal(8);
   const { noSleep } = host;
   const preview = noSleep === null ? host.preview(hours.value) : null;
+  const changes = POOLS.flatMap((pool) => {
+    const change = preview?.[pool];
+    if (!change) return [];
+    const name = t(`hud.${kindOf(pool)}`);
+    return [t('rest.preview', { name, from: wholePoints(pool, change.from), to: change.to })];
+  });
   const [untilWell, untilMorning] = useMemo(() => [host.hoursUntilWell(), host.hoursUntilMorning()], [host]);
   return (
     <>
       {noSleep && <p class="message">{noSleep}</p>}
-      {preview && (
-        <p class="plain">
-          {POOLS.flatMap((pool) => {
-            const change = preview[pool];
-            if (!change) return [];
-            const name = t(`hud.${kindOf(pool)}`);
-            return [t('rest.preview', { name, from: wholePoints(pool, change.from), to: change.to })];
-          }).join(' · ')}
-        </p>
-      )}
       <ActionRow
         label={t('rest.untilHealed')}
         value={t('rest.takes', { n: untilWell })}
@@ -82,6 +78,7 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
       />
       <ActionRow
         label={t('rest.sleep', { n: hours.value })}
+        note={changes.join(' · ')}
         disabled={noSleep !== null}
         onPress={() => start({ mode: 'rest', hours: hours.value, untilHealed: false })}
       />
