@@ -363,8 +363,12 @@ function Goods(props: {
           onPress={() => buy(index)}
         />
       ))}
-      <p class="note">{purseText(work, maker)}</p>
-      {isTogether() && <p class="note">{t('prof.silverFrom')}</p>}
+      {isTogether() && (
+        <>
+          <p class="note">{purseText(work, maker)}</p>
+          <p class="note">{t('prof.silverFrom')}</p>
+        </>
+      )}
     </>
   );
 }
