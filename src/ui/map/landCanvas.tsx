@@ -9,7 +9,7 @@ import { nameOfRegion } from '../../land/places/placeNames';
 import type { Atlas } from './atlas';
 import { drawGoal, GOAL_INK } from './mapCanvas';
 import { drawLandscape, drawPlace, Lettering, type Projection, symbolScale } from './mapMarks';
-import type { MapPlace } from './mapPlaces';
+import { type MapPlace, withoutErrandTowns } from './mapPlaces';
 import { type LandView, paintLand } from './paintLand';
 import { PanZoomCanvas } from './panZoomCanvas';
 
@@ -344,11 +344,9 @@ class LandPicture {
     for (const { name, pixel: spot, isGoal } of seen)
       if (isGoal && name !== target?.name)
         letters.write(name, ...land.at(spot.x + 0.5, spot.y + 0.5), 19 * pixel, GOAL_INK, true);
-    // "Yarbridge (your errand)" already names the town.
-    const goal = seen.find(({ isGoal }) => isGoal);
-    const isOfGoal = ({ name, pixel: { x, y } }: MapPlace) =>
-      goal?.pixel.x === x && goal.pixel.y === y && goal.name.includes(name);
-    const byRank = seen.filter((place) => !isOfGoal(place)).sort((a, b) => b.rank - a.rank);
+    const byRank = withoutErrandTowns(seen)
+      .filter(({ isGoal }) => !isGoal)
+      .sort((a, b) => b.rank - a.rank);
     for (const { name, rank, pixel: spot } of byRank) {
       if (name === target?.name || view.across > NAMED_BELOW[rank]!) continue;
       const [x, y] = land.at(spot.x + 0.5, spot.y + 0.5);

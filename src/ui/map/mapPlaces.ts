@@ -2,6 +2,7 @@
 
 import type { MapPixel } from '../../core/units';
 import { searchable } from '../../text/searchable';
+import { t } from '../../text/textManager';
 
 export type PlaceKind = 'dungeons' | 'temples' | 'homes' | 'towns' | 'spots' | 'mates';
 
@@ -18,6 +19,18 @@ export interface MapPlace {
   readonly about?: string;
   /** The goal of the tracked quest. */
   readonly isGoal?: true;
+}
+
+/** Leaves out towns with a quest mark: "Yarbridge (your errand)" already names them. */
+export function withoutErrandTowns(places: readonly MapPlace[]): MapPlace[] {
+  const marks = places.filter(({ kind }) => kind === 'spots');
+  return places.filter(
+    ({ name, pixel: { x, y } }) =>
+      !marks.some(
+        ({ pixel, name: label }) =>
+          pixel.x === x && pixel.y === y && label === t('quest.onMap', { place: name }),
+      ),
+  );
 }
 
 const MAX_RESULTS = 12;

@@ -16,7 +16,7 @@ import { t } from '../words';
 import type { Atlas } from './atlas';
 import { LandCanvas } from './landCanvas';
 import { MapKeys, MapLegend, PlaceSearch } from './mapParts';
-import { findPlaces, type MapPlace, type PlaceKind } from './mapPlaces';
+import { findPlaces, type MapPlace, type PlaceKind, withoutErrandTowns } from './mapPlaces';
 import { PROVINCE_VIEW, SheetMap } from './sheetMap';
 import './map.css';
 
@@ -83,16 +83,6 @@ const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) 
 const distance = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 const isAt = (pixel: MapPixel, place: MapPlace) => distance(place.pixel, pixel) === 0;
 
-/** "Yarbridge (your errand)" already names the town. */
-function withoutTwins(places: readonly MapPlace[]): MapPlace[] {
-  const marks = places.filter(({ kind }) => kind === 'spots');
-  const errands = new Map(marks.map((mark) => [mark.name, mark]));
-  return places.filter(({ name, pixel }) => {
-    const errand = errands.get(t('quest.onMap', { place: name }));
-    return !errand || !isAt(pixel, errand);
-  });
-}
-
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
   const { here, atlas } = host;
   const search = useSignal('');
@@ -107,7 +97,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   }).value;
   const near = useComputed(() =>
     // The quest's goal first, then the nearest places.
-    withoutTwins(host.places).sort(
+    withoutErrandTowns(host.places).sort(
       (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
     ),
   );
