@@ -37,7 +37,7 @@ export function checkRoom(folder: string, files: readonly GameFile[]): number {
   return needed;
 }
 
-/** Another program has filled the disk meanwhile: the error becomes a `NoRoomError`. Others are returned as they are. */
+/** Converts ENOSPC to a `NoRoomError`, as another program may fill the disk meanwhile. Returns other errors unchanged. */
 export const asNoRoomError = (error: unknown, needed: number): unknown =>
   (error as NodeJS.ErrnoException | null)?.code === 'ENOSPC' ? new NoRoomError(needed) : error;
 

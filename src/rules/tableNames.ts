@@ -214,7 +214,7 @@ export function nounFor(name: string, n: number): string {
 
 /** What the name of a potion's recipe begins with. */
 export const RECIPE_FOR = 'Recipe: ';
-/** What the name of a letter begins with, before its writer. */
+/** Prefix of a letter's name, before its writer. */
 export const LETTER_FROM = 'Letter from ';
 
 /** Translates an item's name, which may begin with its material: "Steel Longsword". */

@@ -26,7 +26,7 @@ const isWetAt = (world: Uses<'controller' | 'groundHeight' | 'streamer'>, x: num
   (world.controller.scene.waterAt(x, z) ?? -Infinity) > world.groundHeight(x, z) ||
   surfaceAt(world, x, z) === GROUND.Water;
 
-/** Metres from the player to the nearest point that fits, up to `metres`; Infinity if there is none. */
+/** Distance in metres to the nearest point for which `fits` returns true, up to `metres`; Infinity if there is none. */
 function metresTo({ body }: Uses<'body'>, metres: number, fits: (x: number, z: number) => boolean): number {
   const [x, , z] = body.pos;
   for (let away = 0; away <= metres; away += TILE_METRES / 2)

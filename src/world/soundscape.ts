@@ -58,22 +58,22 @@ const audibleFalls = (air: Air) =>
     return sound !== null && air[fall] > LEAST_FALL ? [{ sound, strength: air[fall] }] : [];
   });
 
-/** Volume of the sea by the distance to it in metres. */
+/** Volume of the sea, by its maximum distance in metres. */
 const SHORES = [
   { within: 30, volume: 0.45 },
   { within: 60, volume: 0.28 },
   { within: 90, volume: 0.14 },
 ] as const;
-/** Distance in metres without land on the open sea, and the directions in which it is looked for. */
+/** Radius in metres of the check for open sea, and its number of directions. */
 const [OPEN_SEA_M, DIRECTIONS] = [90, 8];
 
 /** Number of guests at which an inn has its full volume. */
 const LOUD_GUESTS = 4;
-/** The same for people in the streets, within so many metres. */
+/** Number of people in the streets at which a town has its full volume, and the radius in metres in which they count. */
 const [LOUD_CROWD, CROWD_WITHIN_M] = [16, 40];
 /** Volume of the crowd in the arena, which is there by day. */
 const ARENA_VOLUME = 0.45;
-/** `volume` is that right beside the player, and `within` the metres up to which it is heard. */
+/** `volume` is the maximum, right at the source; `within` the range in metres. */
 const FIRE = { sound: SOUND.FireLoop, volume: 0.5, within: 9 } as const;
 const RIVER = { sound: SOUND.WaterLoop, volume: 0.3, within: 16 } as const;
 /** Volume of rain and thunder inside a building. */
@@ -85,7 +85,7 @@ const CHECK_INTERVAL_S = 1;
 const LAYER_FADE_S = 2.5;
 /** Metres above the sea from which wind is always audible. */
 const WINDY_HEIGHT_M = 250;
-/** Metres around a town in which its song goes on. Otherwise it would change at every turn along the last houses. */
+/** Distance in metres from a town at which its song ends. It begins nearer, so that it does not switch back and forth. */
 const TOWN_SONG_M = 100;
 /** Seconds for which battle music continues after the fight. */
 const BATTLE_MUSIC_S = 9;
@@ -99,7 +99,7 @@ export class Soundscape {
   #player: SongPlayer | null = null;
   #songKey = '';
   #battleUntil = 0;
-  /** The song is that of a town. */
+  /** Whether a town's song is playing. */
   #isInTown = false;
   /** Tags of the looping sounds of this place. */
   #layers: ReadonlySet<string> = new Set();
@@ -222,7 +222,7 @@ export class Soundscape {
     return layers;
   }
 
-  /** What burns or flows beside the player. */
+  /** Fires and rivers near the player. */
   #layersNearby(): Layer[] {
     const { crafts, body, controller } = this.world;
     const [x, y, z] = body.pos;
@@ -234,7 +234,7 @@ export class Soundscape {
     return [...faded(FIRE, toFire), ...faded(RIVER, toRiver)];
   }
 
-  /** Streets are full until late in the evening, and nearly empty in rain. */
+  /** Number of people near the player who are awake. It depends on the hour and the weather. */
   #peopleAround(): number {
     const { controller, body } = this.world;
     return controller.scene.stage.creatures
@@ -258,7 +258,7 @@ export class Soundscape {
     return strength < 0.04 ? 0 : 0.08 + strength * 0.6;
   }
 
-  /** In how many of DIRECTIONS there is sea at this distance in metres. */
+  /** Number of directions, of DIRECTIONS, with sea at this distance in metres. */
   #seaAt(away: number): number {
     const { control, controller } = this.world;
     const [x, , z] = control.camera.position;
@@ -271,7 +271,7 @@ export class Soundscape {
     return wet;
   }
 
-  /** No land animal is heard there. */
+  /** Whether there is no land around the player, and so no sounds of land animals. */
   get #isOnOpenSea(): boolean {
     return this.#seaAt(OPEN_SEA_M) === DIRECTIONS;
   }

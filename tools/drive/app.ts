@@ -189,7 +189,7 @@ export async function press(page: Session, wish: string): Promise<void> {
   await keyEvent(page, 'keyUp', code);
 }
 
-/** On a busy machine, more than five seconds may have passed since the save. Then the game asks first. */
+/** Loads the quick save. The game asks first if it is older than five seconds, as on a busy machine. */
 export async function quickLoad(page: Session): Promise<void> {
   await press(page, 'F11');
   await pause(1000);

@@ -352,10 +352,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#consider(found, field);
   }
 
-  /** It has chosen no target now. Companions never do: `Company` names those who attack the player. */
+  /** Continues a fight without a new target. Companions never choose one: `Company` does it for them. */
   #pursue(fight: Intent & { kind: 'fight' }, field: Battlefield): void {
     const isTold = !this._armedTargeting;
-    // Another blow would end the calm.
+    // A blow would end the calm effect.
     if (isTold && fight.target.isPeaceful) {
       this.#forget();
       return;

@@ -580,9 +580,9 @@ export class Quest {
   }
 
   /**
-   * What people say, as a rumour or about a topic; null if there is no text. They repeat nothing while there is something
-   * new, and every second answer has a hint, as there may be twenty answers. Friends ask for themselves. `isThere`: the
-   * player is at the place in question, so answers without a direction are preferred.
+   * A random rumour, or answer about a topic; null if the message has no text. An answer is repeated only after all
+   * others. Every second one has a hint while there are any left, as a message may have twenty answers. Not shared with
+   * friends. `isThere`: the player is at the place in question, so answers without a direction are preferred.
    */
   hearsay(id: number, { about = '', isThere = false } = {}): QuestText | null {
     const all = this.#variants(id);

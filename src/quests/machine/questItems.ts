@@ -14,7 +14,7 @@ import type { QuestTables } from '../script/tables';
 
 const RICHEST_LEVEL = 20;
 
-/** Most gems are rewards. At the richest level the cheaper half of their kinds is left out. */
+/** Kinds of gems for rewards at this level. From RICHEST_LEVEL on, without the cheaper half. */
 function gemsFor(level: number): readonly ItemTemplate[] {
   const kinds = foundKinds('Gems').toSorted((a, b) => a.value - b.value);
   return kinds.slice(Math.floor((kinds.length / 2) * Math.min(1, level / RICHEST_LEVEL)));

@@ -77,7 +77,7 @@ export function learnPlaces(quest: Quest): void {
   }
 }
 
-/** Lets the player put down what the quest wants left here. Anywhere else it could be lost. */
+/** Allows dropping a quest item only where the quest waits for it. Elsewhere it could be lost. */
 export function updateDrops(quest: Quest): void {
   const { commons, host } = quest;
   for (const item of quest.resources.values()) {

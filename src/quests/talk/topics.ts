@@ -66,7 +66,7 @@ export function mentionedSites(engine: QuestEngine): readonly MentionedSite[] {
       return site ? [{ name: quest.getPerson(symbol)?.name ?? siteNameOf(site), site }] : [];
     }),
   );
-  // Several quests may speak of one place.
+  // Several quests may mention the same place.
   return all.filter(({ name, site: { mapId, buildingKey } }, at) => {
     const isIt = (one: MentionedSite) =>
       one.name === name && one.site.mapId === mapId && one.site.buildingKey === buildingKey;
@@ -82,8 +82,8 @@ function siteOfTopic(quest: Quest, symbol: string): QuestSite | null {
 }
 
 /**
- * The player's question for directions. Palaces have no name, so it names their town, and so it does for one of several
- * places with this name: many banks are called the same. `all` are the places of all questions.
+ * The player's question for directions. Includes the town for palaces, which have no name, and if several places in `all`
+ * have the same name, as many banks do.
  */
 export function wayQuestion(
   name: string,

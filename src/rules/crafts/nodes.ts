@@ -118,7 +118,7 @@ export type NodeRefusal = 'rank' | 'tool' | 'tired';
 const FATIGUE = 4;
 
 export function nodeRefusal(kind: NodeKind, who: Entity, work: WorkRecord): NodeRefusal | null {
-  // First, because a tool is bought for nothing while the rank is missing.
+  // Checked first: without the rank, buying the tool does not help.
   if (rankIn(work.practice, kind.profession) < kind.rank) return 'rank';
   if (!hasTool(who, kind.tool)) return 'tool';
   return who.fatigue <= FATIGUE ? 'tired' : null;

@@ -215,7 +215,7 @@ function reachWith(
   if (!row) return hit(0, 'failed');
   const subject = subjectOf(effect);
   if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
-  // Beasts and the dead like nobody for their manners.
+  // Charm affects humanoids only.
   if (row.key === 'charm' && caster !== target && foeKind(target) !== 'humanoid') return hit(0, 'immune');
   // In a duel, one lucky cut would decide.
   if (row.key === 'banish' && target.isPlayer) return hit(0, 'immune');
@@ -260,7 +260,7 @@ function resistSpell(target: Entity, cost: number, random: RandomSource): SpellO
 export const isHostile = (spell: SpellRecord): boolean =>
   spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
 
-/** Whether a spell is good for whoever it reaches. One that opens a lock or leads to a place concerns no body. */
+/** Whether a spell helps its target. False for spells without a target body, such as opening a lock or teleporting. */
 export const isForFriends = (spell: SpellRecord): boolean =>
   !isHostile(spell) && spell.effects.every(({ type }) => !EFFECTS[type]?.flags.includes('world'));
 

@@ -44,7 +44,7 @@ export function consumeSoulVessel(
   return stars[0] ?? null;
 }
 
-/** What the next soul goes into: the star first. A soul trap for somebody else stays empty, as using a soul destroys it. */
+/** The vessel for the next soul: the star first. Not a quest's soul trap, as using the soul destroys it. */
 export function findVessel({ items }: Entity): ItemRecord | undefined {
   const isEmpty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number' && mayPartWith(item);
   return (

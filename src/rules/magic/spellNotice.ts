@@ -42,7 +42,7 @@ function noticeOf({ effect, name: english, outcome }: SpellHit, parties: SpellPa
       return isVisible(key, subject) ? null : particular('spell.onFoe');
     case 'needless':
       if (isOwn && key === 'cure' && hasBloodInfection(player)) return t('life.infected');
-      // Help is for friends, who are not called foes.
+      // The target of a helpful spell is a friend, so the text must not say "foe".
       if (!isOwn && row.helps) return t('spell.needless.any', args);
       return particular(isOwn ? 'spell.needless' : 'spell.needlessFoe');
     case 'immune':

@@ -65,13 +65,13 @@ export function buyLetter(customer: Entity, account: BankAccount, gold: number):
 }
 
 /**
- * Pays in gold, or with a letter if the customer could not take a step with so much gold. Returns a letter over this
- * amount, which is added to one that the customer has.
+ * Pays in gold, or by letter of credit if the customer could not move with so much gold. Returns a letter over this
+ * amount, to show its name; null if paid in gold.
  */
 export function payReward(customer: Entity, gold: number): ItemRecord | null {
   if (isHeldByGold({ ...customer, gold: customer.gold + gold })) {
     const letter = letterOver(gold);
-    // The rich get one for every errand: the pack would fill with them.
+    // Added to an existing letter. Otherwise letters would fill the pack.
     const known = lettersOf(customer).find((one) => countOf(one) === 1);
     if (known) known.value += gold;
     else addItemToList(customer.items, letter);

@@ -34,7 +34,7 @@ export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =
 
 const BANDAGE = templateNamed('Bandage').index;
 
-/** The items that "Sell all" leaves to the customer: most bring little and are needed again. */
+/** Returns a filter for the items that "Sell all" skips: most sell for little and are needed again. */
 export function neededItems(customer: Entity): (item: ItemRecord) => boolean {
   const shoots = customer.items.some(isBow);
   // Pawn shops buy everything, also horses, and letters of credit for less than banks pay.

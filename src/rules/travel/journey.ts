@@ -15,7 +15,7 @@ const MINUTES = new Map(
 );
 const ROAD = 0;
 const SHIP = 1;
-/** Game minutes for the length of a map pixel: on foot on a road, and by ship. */
+/** Game minutes per map pixel, on foot on a road and by ship. */
 export const ROAD_MINUTES = MINUTES.get(ROAD) ?? 0;
 export const SHIP_MINUTES = MINUTES.get(SHIP) ?? 0;
 
@@ -75,7 +75,7 @@ const PASSAGE = 1;
 /** Factor on the time at sea without a ship. */
 const WITHOUT_SHIP = 2.5;
 const CAUTION = 2;
-/** Map pixels of sea on the straight way from which travellers take a ship. They walk around a harbour or a bay. */
+/** Minimum map pixels of sea for a voyage. Travellers walk around less, such as a harbour or a bay. */
 const LEAST_VOYAGE = 2;
 
 export function planJourney(

@@ -80,7 +80,7 @@ function lengthsFrom(
   const lengths = new Int32Array(WORLD_WIDTH * WORLD_HEIGHT).fill(-1);
   const reached = [placeOf(from)];
   lengths[placeOf(from)] = 0;
-  // Grows while it is read.
+  // The loop appends to this array.
   for (const place of reached) {
     const x = place % WORLD_WIDTH;
     const y = Math.floor(place / WORLD_WIDTH);
@@ -104,8 +104,8 @@ export const lengthsOverLand = (from: MapPixel, { climateAt, roadsAt }: WayLand)
   );
 
 /**
- * From a port to others: ships reach the shore, but do not cross it. The ports of islands are west of the map, with open
- * sea up to its edge.
+ * Lengths of the shortest ways by sea from a port. They end at the shore and do not cross land. Ports of islands are west
+ * of the map, where `x` is negative, with open sea up to its edge.
  */
 export function lengthsBySea({ x, y }: MapPixel, { climateAt }: Pick<WayLand, 'climateAt'>): Length {
   const start = { x: Math.max(0, x), y };

@@ -63,7 +63,7 @@ function isNear(corner: Vec3, pos: Vec3): boolean {
 
 export class TownStage {
   readonly groups: StagedGroup[] = [];
-  /** How many blocks with the same data the town's plan has before that of a group. */
+  /** Index of a group's block among the town's blocks with the same data. */
   readonly repeats = new Map<StagedGroup, number>();
   /** Groups with gates or other moving parts. */
   readonly #lively: StagedGroup[] = [];

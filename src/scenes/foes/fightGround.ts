@@ -17,8 +17,8 @@ export interface FightGround extends Battlefield {
   everybody(): Iterable<Fighter>;
   playAt(sound: number, at: Vec3, volume?: number): void;
   /**
-   * Whether a fighter's blows, shots and explosions hurt whoever is in their way. While the player has an enemy, theirs
-   * spare everybody who fights for them: nobody could aim past them in a melee.
+   * Whether an attacker's blow, shot or explosion can hit a target. During a fight, the player's attacks pass through
+   * allies, as it is hard to aim past them in a melee.
    */
   mayHit(attacker: Fighter, target: Fighter): boolean;
   /** Ends a fighter's part in the fight: no other fighter attacks it. */

@@ -108,7 +108,7 @@ const CAMP_SIGHT_M = 12;
 const UNDER_LAND_M = 15;
 /** Speed in metres per second at which a foe dodges. */
 const DODGE_SPEED = 3.4;
-/** Seconds after a fight in which the player's blows still spare those who helped. */
+/** Seconds after a fight in which the player's attacks still pass through allies. */
 const AFTER_FIGHT_S = 3;
 /** Number of keys from which that of a new foe is drawn. */
 const KEYS = 2 ** 32;
@@ -343,7 +343,7 @@ export class FightStage implements FightGround, PositionHolder {
     return !isSpared && mayHarm(attacker, target, this);
   }
 
-  /** Whether the player has enemies, or had some until a moment ago: who fights fast strikes once more after the last. */
+  /** Whether the player has enemies, or had some within AFTER_FIGHT_S: the last click may come after the last kill. */
   #hasEnemies(): boolean {
     if (this.fighters.some(({ ourSide, detected }) => !ourSide && detected))
       this.#hadEnemiesAt = this.seconds;
@@ -523,7 +523,7 @@ export class FightStage implements FightGround, PositionHolder {
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
 
-  /** A spell reaches its target at once: one from another player's game, or help for a friend. */
+  /** Applies a spell without a projectile: one from another player's game, or one that helps an ally. */
   strikeBySpell(caster: Fighter, target: Fighter, spell: SpellRecord): void {
     this.#spells.reach(caster, target, spell);
     this.playAt(SOUND.SpellBlast, middleOf(target), 0.7);

@@ -126,7 +126,7 @@ it('a foe that dies of the harm it did to the player counts as killed by the pla
   expect([orc.dead, player.entity.magicka > 0]).toEqual([true, true]);
 });
 
-it("a foe under the player's soul trap leaves its soul, whoever kills it", () => {
+it('a soul trap spell catches the soul even if a companion kills the foe', () => {
   const { stage, player, add } = testFight();
   const vessel = makeByName('Soul Trap');
   player.entity.items.push(vessel);

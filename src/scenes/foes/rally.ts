@@ -1,4 +1,4 @@
-/** Calls to a fight: a captain's shout calls its allies, and a wound of the player those who fight for them. */
+/** Makes allies join a fight: those of a captain who shouts, and the player's when the player is hurt. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { areAllies } from '../../combat/foes/enemyTargets';
@@ -21,8 +21,8 @@ export function rally(stage: FightGround, captain: Fighter): void {
 }
 
 /**
- * Those who fight for the player turn to somebody who has hurt the player, perhaps behind their backs. `Company` does
- * the same for companions.
+ * Makes the player's allies attack a fighter who has hurt the player, even if they cannot see it. `Company` does the same
+ * for companions.
  */
 export function callHelpers(stage: FightGround, attacker: Fighter): void {
   for (const ai of stage.fighters) {

@@ -41,7 +41,7 @@ export class TownWatch {
       guard.saved ||= !guard.ai.ourSide;
       this.#wanted ||= !guard.ai.ourSide;
     }
-    // Otherwise those who came to help would fight for the player against the others.
+    // Otherwise guards who came to help the player would fight the other guards.
     if (this.#wanted) for (const { ai } of guards) if (ai.ourSide) ai.struckBy(player, 0, stage);
     const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
     if (attacked) {

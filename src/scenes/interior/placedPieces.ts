@@ -80,7 +80,7 @@ export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' 
   return measured.get(mesh) ?? measure(mesh);
 }
 
-/** Metres above the foot of furniture from which something is on it, and metres above its top up to which it is. */
+/** Height range in metres of things on a piece of furniture: from its foot, and up to its top. */
 const [ABOVE_FOOT, ABOVE_TOP] = [0.1, 0.05] as const;
 
 /** Whether a point, in the coordinates of a piece of furniture, is on its top or on one of its shelves. */

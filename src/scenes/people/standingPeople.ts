@@ -411,8 +411,8 @@ const isSamePart = (a: Part, b: Part | undefined): boolean =>
   b !== undefined && a.spot === b.spot && a.nameSeed === b.nameSeed;
 
 /**
- * People defined in the data of a group's parts, by a stable id. Those of the same data get other names in each
- * `building`.
+ * People defined in the data of a group's parts, by a stable id. `building` is part of the seed for their names, so that
+ * equal buildings have different people.
  */
 export function partsOf(
   group: StagedGroup,

@@ -45,7 +45,7 @@ const isAction = (name: string): name is Action => ACTIONS.some((action) => acti
 export const withKeys = (row: string): string =>
   row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
 
-/** The keys of several actions. One stick for all of them is named once, without its directions. */
+/** Names of the keys for several actions. If one gamepad stick does them all, only its name. */
 export function keysOf(actions: readonly Action[]): readonly string[] {
   const stickOf = (action: Action) =>
     input.device === 'pad' && codeOf(action) === null ? STICKS[action]?.[0] : undefined;

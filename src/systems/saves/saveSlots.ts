@@ -11,7 +11,7 @@ import { readShotStamp } from './thumbnail';
 
 /** Quick save of the first character. Those of others have higher numbers. */
 export const QUICK_SAVE_SLOT = 0;
-/** Quick saves of other characters begin here, and autosaves further up. Lower slots are the player's. */
+/** First slot for quick saves of other characters. Autosaves have higher slots, the player's own saves lower ones. */
 export const FIRST_OTHER_QUICK_SLOT = 501;
 
 /** Increase it only if older builds cannot read the save any more. Sections handle their own changes. */

@@ -11,7 +11,7 @@ const isBranch = (value: Json | undefined): value is Branch =>
 
 /** Sliders send many values per second; only the last one is written. */
 const WRITE_DELAY_MS = 150;
-/** The player may have made room on a full disk by then. */
+/** Retry delay after a failed write, for example on a full disk. */
 const RETRY_MS = 30_000;
 
 export class RecordStore {

@@ -176,7 +176,7 @@ export function RecipeDetails(props: {
   const margin = marginOf(work.practice, profession, recipe.rank);
   const lesson = () => {
     if (isAtLimit(work.practice, profession)) return limitText(work.practice);
-    // Only the first one has a bonus.
+    // The bonus for the first piece is paid only once.
     if (work.made.has(recipe.key))
       return craftResultText(null, { xp: xpOf(recipe, bench, 'quick', false) }, t(`prof.name.${profession}`));
     if (recipe.act === 'brew') return brewXpText(recipe, bench);

@@ -35,7 +35,7 @@ export class HudPlaces {
   private readonly putAll = () => {
     for (const [piece, element] of this.pieces) put(element, offsetOf(piece));
   };
-  /** A part grows with the size of the HUD, and has none while it is hidden. */
+  /** Places all parts again when one changes its size: with the HUD's scale, or when it is shown. */
   private readonly sizes = new ResizeObserver(this.putAll);
 
   constructor(pieces: Readonly<Record<OwnPiece, HTMLElement>>) {

@@ -153,7 +153,7 @@ export class Companion implements PartyMember {
     const { entity } = this;
     // Not by `health`, which rounds up: called several times a second, it would heal a point each time.
     if (this.down === null) heal(entity, (minutes / 60) * HEALING_PER_HOUR * entity.maxHealth);
-    // They have few spell points: all are back an hour after a fight.
+    // All spell points return within an hour.
     restoreMagicka(entity, (minutes / 60) * entity.maxMagicka);
   }
 }

@@ -164,7 +164,7 @@ export class Raids {
     this.#scarePeople(raiders);
     const most = clamp(MIN_RAIDERS + Math.floor(this.world.player.level / 3), MIN_RAIDERS, MAX_RAIDERS);
     const toCome = this.#raidersLeft(raid);
-    // Without those who have surrendered or were calmed: they stay where they are.
+    // Does not count raiders who have surrendered or were calmed.
     const fighting = raiders.filter(({ isHostile }) => isHostile).length;
     if (!this.#isSpared && fighting < Math.min(most, toCome)) void this.#addRaider(raid);
     void this.fights.rally(GUARDS + this.supplies.moreGuards());

@@ -30,7 +30,7 @@ import { PEER_RADIUS, type PeerFighter } from './peerFighter';
 const MIN_BLOW_INTERVAL_MS = 250;
 /** Range in metres of a weapon, of arrows and thrown spells, and of spells around the caster. */
 const [WEAPON_M, SHOT_M, AREA_M] = [5, 70, 5];
-/** Milliseconds after a blow in which the news of its wound arrives. */
+/** Timeout in milliseconds for the opponent's lower health after a blow. */
 const WOUND_DELAY_MS = 1500;
 const DEGREES = 180 / Math.PI;
 

@@ -41,7 +41,7 @@ const ANIMATION_DISTANCE = 350;
  * Heights in metres above the water at which obstacles are looked for: posts, hulls, the planks of a pier.
  */
 const OBSTACLES = [0.45, 1.45] as const;
-/** Metres above these that a boat with a mast needs: it does not fit under the deck of a jetty. */
+/** Free height in metres above OBSTACLES for a boat with a mast. The deck of a jetty is lower. */
 const MAST_ROOM = 8;
 const UP: Vec3 = [0, 1, 0];
 /** Metres that a berth needs around it, and the speed in m/s above which a boat is only passing. */

@@ -136,7 +136,7 @@ export class Law {
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
-        // Guards who came to help are not saved. Others attack, perhaps a giant who has done nothing.
+        // Of all guards, only those who help the player are not saved. Hitting others is self-defence: they attack first.
         const hasHelped = foe?.owner === 'watch' && !foe.saved;
         // Only the first blow counts.
         const isCharged = standingIn(world.player, this.#region).charges.length > 0;

@@ -82,14 +82,17 @@ test('teleportation does not lead into the middle of a dangerous place', async (
 test.each([
   [{ locationType: LOCATION.City }, 'You arrive at 3:00, when gates and shops are shut.'],
   [{ locationType: LOCATION.Graveyard }, 'You arrive at 3:00.'],
-])('whoever travels to a mark reads whether its town will be closed', async (mapTableData, text) => {
-  showTravelMap.mockClear();
-  const { world, maps } = openMaps();
-  Object.assign(world.data.maps, { placeOn: () => ({ mapTableData }) });
-  maps.openTeleportMap(() => true);
-  await vi.waitFor(() => expect(showTravelMap).toHaveBeenCalled());
-  expect(showTravelMap.mock.lastCall![0].arrival(PLACE, { minutes: 180 })).toBe(text);
-});
+])(
+  'the plan of a journey to a quest mark says whether the town will be closed',
+  async (mapTableData, text) => {
+    showTravelMap.mockClear();
+    const { world, maps } = openMaps();
+    Object.assign(world.data.maps, { placeOn: () => ({ mapTableData }) });
+    maps.openTeleportMap(() => true);
+    await vi.waitFor(() => expect(showTravelMap).toHaveBeenCalled());
+    expect(showTravelMap.mock.lastCall![0].arrival(PLACE, { minutes: 180 })).toBe(text);
+  },
+);
 
 test('pirates do not part friends who travel together by ship', async () => {
   const { world, maps, moveTo } = openMaps();

@@ -54,7 +54,7 @@ export function revive(player: Entity, share = REVIVED_HEALTH): void {
 
 export class Arena {
   #progress: ArenaProgress = freshArenaProgress();
-  /** A bout of the ladder has begun and not ended. A game that was saved in the middle of it begins it again. */
+  /** A ladder bout is running. Saved, so that the bout restarts after loading. */
   #fights = false;
   readonly #house: ArenaHouse;
   readonly #sand: Sand;
@@ -203,7 +203,7 @@ export class Arena {
   #resumeBout(): void {
     this.#fights = false;
     const bout = nextBout(this.#progress);
-    // Magic may have taken the player away.
+    // A spell may have teleported the player out of the arena.
     if (bout && this.#house.scene) void this.#fight(bout);
   }
 

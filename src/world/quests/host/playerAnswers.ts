@@ -109,7 +109,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
       if (!row || membershipIn(player(), row.key)) return;
       const membership = { guild: row.key, rank: 0, joinedAt: world.clock.ownMinutes };
       player().guilds = [...(player().guilds ?? []), membership];
-      // Whoever reports too early loses more than they can regain before the guild's reviews, and is invited only once.
+      // Reporting too early costs much reputation. The guild's reviews would expel the player, and it invites only once.
       const standing = Math.max(0, reputationWith(player(), row.faction));
       player().factionReputation = { ...player().factionReputation, [row.faction]: standing };
       hudText(t('guild.housesKnown', { key: keyOf('automap') }));
